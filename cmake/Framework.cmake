@@ -1,0 +1,55 @@
+# The framework's modules, compiled once into a library that hands on its include folders and definitions.
+find_package(JUCE CONFIG REQUIRED)
+
+set(framework_modules
+    juce::juce_audio_basics
+    juce::juce_audio_devices
+    juce::juce_audio_formats
+    juce::juce_audio_utils
+    juce::juce_core
+    juce::juce_cryptography
+    juce::juce_data_structures
+    juce::juce_dsp
+    juce::juce_events
+    juce::juce_graphics
+    juce::juce_gui_basics
+    juce::juce_gui_extra)
+
+add_library(korvane_framework STATIC)
+target_link_libraries(korvane_framework PRIVATE ${framework_modules} juce::juce_recommended_config_flags)
+target_compile_definitions(korvane_framework
+    PUBLIC
+        JUCE_MODAL_LOOPS_PERMITTED=1
+        JUCE_USE_MP3AUDIOFORMAT=1
+        JUCE_WEB_BROWSER=1
+        JUCE_USE_CURL=1
+        JUCE_STANDALONE_APPLICATION=1
+        JUCE_REPORT_APP_USAGE=0
+        JUCE_DISPLAY_SPLASH_SCREEN=0
+        JUCE_STRICT_REFCOUNTEDPOINTER=1
+        JUCE_DONT_DECLARE_PROJECTINFO=1
+        $<$<BOOL:${KORVANE_SANITIZE}>:JUCE_FORCE_DEBUG=1>
+    INTERFACE
+        $<TARGET_PROPERTY:korvane_framework,COMPILE_DEFINITIONS>)
+# As system headers: the project's warnings are for the project's code.
+target_include_directories(korvane_framework SYSTEM
+    INTERFACE $<TARGET_PROPERTY:korvane_framework,INCLUDE_DIRECTORIES>)
+
+add_library(korvane_dsp_libraries INTERFACE)
+find_package(nlohmann_json REQUIRED)
+target_link_libraries(korvane_dsp_libraries INTERFACE nlohmann_json::nlohmann_json)
+
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(soundtouch REQUIRED IMPORTED_TARGET soundtouch)
+target_link_libraries(korvane_dsp_libraries INTERFACE PkgConfig::soundtouch)
+
+find_path(pocketfft_include_dir gemmi/third_party/pocketfft_hdronly.h REQUIRED)
+target_include_directories(korvane_dsp_libraries SYSTEM INTERFACE "${pocketfft_include_dir}")
+
+if(CMAKE_SYSTEM_NAME STREQUAL "Linux")
+    # Distributions build the framework without its own copies of these.
+    pkg_check_modules(linux_libraries REQUIRED IMPORTED_TARGET
+        flac vorbisfile vorbisenc vorbis ogg libpng libjpeg freetype2 alsa libcurl webkit2gtk-4.0 gtk+-x11-3.0)
+    find_package(Threads REQUIRED)
+    target_link_libraries(korvane_framework PUBLIC PkgConfig::linux_libraries Threads::Threads ${CMAKE_DL_LIBS})
+endif()

@@ -1,0 +1,27 @@
+#include "app/core/AppAccess.h"
+
+namespace kv5
+{
+
+static AppAccess* runningApp()
+{
+    return dynamic_cast<AppAccess*> (juce::JUCEApplicationBase::getInstance());
+}
+
+ServiceRegistry* AppAccess::registry()
+{
+    if (auto* app = runningApp())
+        return app->getRegistry();
+
+    return ServiceLocator::registry_;
+}
+
+EventBus* AppAccess::bus()
+{
+    if (auto* app = runningApp())
+        return app->getEventBus();
+
+    return ServiceLocator::bus_;
+}
+
+} // namespace kv5

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "app/core/EventBus.h"
+#include "app/core/ServiceLocator.h"
+#include "app/core/ServiceRegistry.h"
+
+namespace kv5
+{
+
+/** What the running application offers to everybody. App derives from it, so that nobody links the window to reach a service. */
+class AppAccess
+{
+public:
+    virtual ~AppAccess() = default;
+
+    /** The registry of the running application, else of the ServiceLocator; null when there is none. */
+    static ServiceRegistry* registry();
+
+    /** The event bus of the running application, else of the ServiceLocator; null when there is none. */
+    static EventBus* bus();
+
+    /** Null when the key is unknown or holds another class. */
+    template <class Service>
+    static Service* service (const std::string& key)
+    {
+        auto* services = registry();
+        return services != nullptr ? dynamic_cast<Service*> (services->get (key)) : nullptr;
+    }
+
+protected:
+    virtual ServiceRegistry* getRegistry() noexcept = 0;
+    virtual EventBus* getEventBus() noexcept = 0;
+};
+
+} // namespace kv5

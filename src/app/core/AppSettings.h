@@ -1,0 +1,15 @@
+#pragma once
+
+#include "app/core/Juce.h"
+
+namespace kv5
+{
+
+/** The one way to read and write the settings file that several parts share.
+
+    Runs the function with the settings as they stand on disk, under one lock for the whole process, and writes
+    them back when it changed something. Returns false when that write failed. Not to be nested.
+*/
+bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSettings);
+
+} // namespace kv5

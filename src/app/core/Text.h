@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/core/Juce.h"
+
+namespace kv5
+{
+
+/** For literals with emoji, dots or arrows: juce::String reads a plain literal as ASCII and garbles them. */
+inline juce::String utf8 (const char* text)
+{
+    return juce::String::fromUTF8 (text);
+}
+
+} // namespace kv5

@@ -1,0 +1,109 @@
+#include "audio/AudioFileIO.h"
+#include "app/core/SafeFiles.h"
+
+namespace kv5
+{
+
+static constexpr int readBlockFrames = 65536;
+
+void silenceNonFiniteSamples (juce::AudioBuffer<float>& buffer) noexcept
+{
+    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+    {
+        auto* samples = buffer.getWritePointer (channel);
+
+        for (int i = 0; i < buffer.getNumSamples(); ++i)
+            if (! std::isfinite (samples[i]))
+                samples[i] = 0.0f;
+    }
+}
+
+std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop)
+{
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+
+    if (reader == nullptr || reader->numChannels == 0 || reader->lengthInSamples <= 0
+        || reader->lengthInSamples > std::numeric_limits<int>::max()
+        || ! std::isfinite (reader->sampleRate) || reader->sampleRate <= 0.0)
+        return {};
+
+    const auto numFrames = (int) reader->lengthInSamples;
+    LoadedAudio audio { juce::AudioBuffer<float> ((int) reader->numChannels, numFrames), reader->sampleRate };
+
+    for (int position = 0; position < numFrames; position += readBlockFrames)
+    {
+        if (shouldStop != nullptr && shouldStop())
+            return {};
+
+        const auto blockFrames = juce::jmin (readBlockFrames, numFrames - position);
+
+        if (! reader->read (&audio.buffer, position, blockFrames, position, true, true))
+            return {};
+    }
+
+    silenceNonFiniteSamples (audio.buffer);
+    return audio;
+}
+
+/** Channels that the buffer lacks are written as silence. */
+static bool writeFrames (juce::AudioFormatWriter& writer, const juce::AudioBuffer<float>& buffer, int start, int length,
+                         int numChannels, int blockSize)
+{
+    const std::vector<float> silence ((size_t) blockSize, 0.0f);
+    std::vector<const float*> channels ((size_t) numChannels + 1, nullptr); // the writer wants a null at the end
+
+    for (int done = 0; done < length; done += blockSize)
+    {
+        for (int channel = 0; channel < numChannels; ++channel)
+            channels[(size_t) channel] = channel < buffer.getNumChannels() ? buffer.getReadPointer (channel, start + done)
+                                                                           : silence.data();
+
+        if (! writer.writeFromFloatArrays (channels.data(), numChannels, juce::jmin (blockSize, length - done)))
+            return false;
+    }
+
+    return true;
+}
+
+static bool writeNewWav (const juce::File& file, const juce::AudioBuffer<float>& buffer, int start, int length,
+                         double sampleRate, int bitsPerSample, int numChannels, int blockSize)
+{
+    auto stream = std::make_unique<juce::FileOutputStream> (file);
+
+    if (! stream->openedOk())
+        return false;
+
+    auto* const fileStream = stream.get();
+    const std::unique_ptr<juce::AudioFormatWriter> writer (
+        juce::WavAudioFormat().createWriterFor (stream.get(), sampleRate, (unsigned int) numChannels, bitsPerSample, {}, 0));
+
+    if (writer == nullptr)
+        return false;
+
+    stream.release(); // the writer owns it now
+
+    return writeFrames (*writer, buffer, start, length, numChannels, blockSize)
+        && writer->flush() // completes the header
+        && isWrittenCompletely (*fileStream);
+}
+
+bool writeWav (const juce::File& file, const juce::AudioBuffer<float>& buffer, int start, int length,
+               double sampleRate, int bitsPerSample, int numChannels, int blockSize)
+{
+    if (start < 0 || length < 0 || start > buffer.getNumSamples() - length || numChannels < 1 || blockSize < 1)
+        return false;
+
+    // An output stream on an existing file appends to it.
+    if (! file.deleteFile())
+        return false;
+
+    if (writeNewWav (file, buffer, start, length, sampleRate, bitsPerSample, numChannels, blockSize))
+        return true;
+
+    file.deleteFile();
+    return false;
+}
+
+} // namespace kv5

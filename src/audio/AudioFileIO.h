@@ -1,0 +1,34 @@
+#pragma once
+
+#include "app/core/Juce.h"
+
+namespace kv5
+{
+
+/** An audio file decoded whole. */
+struct LoadedAudio
+{
+    juce::AudioBuffer<float> buffer;
+    double sampleRate = 0.0;
+};
+
+/** Decodes a file in any format the framework reads, with its own rate and channels.
+
+    Empty when the file can't be read, holds no frames or channels, has no sensible rate, is too long for one
+    buffer, or when shouldStop (asked between blocks, may be empty) says so. Non-finite samples become 0, since
+    one of them would stay in every recursive filter behind it. May throw std::bad_alloc.
+*/
+std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop = {});
+
+/** Replaces the samples that are not finite by 0. */
+void silenceNonFiniteSamples (juce::AudioBuffer<float>& buffer) noexcept;
+
+/** Writes frames [start, start + length) of the buffer as a new WAV file.
+
+    An existing file is replaced. When anything fails, up to the last flush, no file remains and the result is
+    false. With more channels than the buffer has, the further ones are silent.
+*/
+bool writeWav (const juce::File& file, const juce::AudioBuffer<float>& buffer, int start, int length,
+               double sampleRate, int bitsPerSample, int numChannels, int blockSize = 65536);
+
+} // namespace kv5

@@ -1,0 +1,51 @@
+#include "audio/AudioFileIO.h"
+#include "support/FullDisk.h"
+#include "support/TemporaryFolder.h"
+
+namespace kv5
+{
+
+struct AudioFileIOTests : juce::UnitTest
+{
+    AudioFileIOTests() : UnitTest ("AudioFileIO", "audio") {}
+
+    void runTest() override
+    {
+        const TemporaryFolder folder;
+        const auto file = folder.getChildFile ("a.wav");
+
+        juce::AudioBuffer<float> ramp (1, 1000);
+        for (int i = 0; i < 1000; ++i)
+            ramp.setSample (0, i, (float) i / 1000.0f);
+
+        beginTest ("a written range reads back and replaces the old file, in every bit depth");
+        for (int bits : { 16, 24, 32 })
+        {
+            expect (writeWav (file, ramp, 100, 500, 48000.0, bits, 2, 64));
+            const auto read = readWholeFile (file);
+            expect (read.has_value() && read->buffer.getNumSamples() == 500 && read->buffer.getNumChannels() == 2);
+            expectEquals (read->sampleRate, 48000.0);
+            expectWithinAbsoluteError (read->buffer.getSample (0, 499), 0.599f, 1.0e-4f);
+            expectEquals (read->buffer.getMagnitude (1, 0, 500), 0.0f);
+        }
+
+        beginTest ("non-finite samples are silent after reading");
+        ramp.setSample (0, 3, std::numeric_limits<float>::quiet_NaN());
+        expect (writeWav (file, ramp, 0, 1000, 44100.0, 32, 1));
+        expectEquals (readWholeFile (file)->buffer.getSample (0, 3), 0.0f);
+
+        beginTest ("a failure is told and leaves no file");
+        expect (! writeWav (folder.getChildFile ("missing/a.wav"), ramp, 0, 1000, 44100.0, 16, 1));
+        expect (! writeWav (file, ramp, 900, 200, 44100.0, 16, 1));
+        expect (! readWholeFile (file, [] { return true; }).has_value());
+        {
+            const FullDisk fullDisk (1500);
+            expect (! writeWav (file, ramp, 0, 1000, 44100.0, 16, 1));
+        }
+        expect (! file.exists());
+    }
+};
+
+static AudioFileIOTests audioFileIOTests;
+
+} // namespace kv5

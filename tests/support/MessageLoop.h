@@ -1,0 +1,19 @@
+#pragma once
+
+#include "app/core/Juce.h"
+
+/** Runs the message loop until the condition holds; false when the time is over before. */
+inline bool pumpMessagesUntil (const std::function<bool()>& condition, int timeoutMs = 10000)
+{
+    const auto end = juce::Time::getMillisecondCounter() + (juce::uint32) timeoutMs;
+
+    while (! condition())
+    {
+        if (juce::Time::getMillisecondCounter() > end)
+            return false;
+
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (2);
+    }
+
+    return true;
+}
