@@ -1,0 +1,51 @@
+#pragma once
+
+#include "processing/DrumSliceService.h"
+
+namespace kv5
+{
+
+/** The spectra of a mono signal: one Hann-windowed frame for each hop, centred on it.
+
+    The signal needs at least one sample; it is mirrored at both ends.
+*/
+class DrumSliceSpectrum
+{
+public:
+    DrumSliceSpectrum (const juce::AudioBuffer<float>& mono, const DrumSliceService::Config&);
+
+    int getFftSize() const noexcept { return fftSize; }
+    int getHop() const noexcept { return hop; }
+    int getNumFrames() const noexcept { return numFrames; }
+
+    /** Returns re² + im² of the bins 0 to fftSize / 2, valid until the next call. */
+    std::vector<float>& calculatePower (int frame);
+
+private:
+    const int fftSize;
+    const int hop;
+    const int numFrames;
+    const juce::dsp::FFT fft;
+    std::vector<float> window, padded, transform, power;
+};
+
+/** A mel filter bank from 0 Hz to half the sample rate that sums only the bins inside each triangle. */
+class DrumSliceMelBank
+{
+public:
+    DrumSliceMelBank (double sampleRate, int fftSize, int numBands);
+
+    /** Writes one value for each band. */
+    void apply (const std::vector<float>& spectrum, float* bands) const noexcept;
+
+private:
+    struct Band
+    {
+        size_t firstBin = 0;
+        std::vector<float> weights;
+    };
+
+    std::vector<Band> bands;
+};
+
+} // namespace kv5
