@@ -1,0 +1,133 @@
+#include "analysis/TempoCache.h"
+#include "app/core/DataPaths.h"
+#include "app/core/SafeFiles.h"
+
+namespace kv5
+{
+
+static constexpr int schemaVersion = 1;
+static constexpr int hashedSamplesAtEachEnd = 16384;
+
+juce::File TempoCache::getCacheDirectory()
+{
+    const auto folder = DataPaths::getUserDataDirectory().getChildFile ("tempo_cache");
+
+    if (! folder.isDirectory())
+        folder.createDirectory();
+
+    return folder;
+}
+
+juce::File TempoCache::keyToFile (const juce::String& key)
+{
+    return getCacheDirectory().getChildFile (key + ".json");
+}
+
+juce::String TempoCache::computeKey (const juce::AudioBuffer<float>& buffer, double sampleRate)
+{
+    const auto numSamples = buffer.getNumSamples();
+
+    if (numSamples == 0 || buffer.getNumChannels() == 0)
+        return {};
+
+    const auto* samples = buffer.getReadPointer (0);
+    const auto numHashed = std::min (numSamples, hashedSamplesAtEachEnd);
+    const auto numBytes = (size_t) numHashed * sizeof (float);
+
+    juce::MemoryOutputStream content (16 + 2 * numBytes);
+    content.writeInt (numSamples);
+    content.writeInt (buffer.getNumChannels());
+    content.writeDouble (sampleRate);
+    content.write (samples, numBytes);
+
+    if (numSamples > 2 * numHashed)
+        content.write (samples + numSamples - numHashed, numBytes);
+
+    return juce::SHA256 (content.getData(), content.getDataSize()).toHexString();
+}
+
+std::optional<BPMResult> TempoCache::get (const juce::String& key)
+{
+    if (key.isEmpty())
+        return {};
+
+    const auto file = keyToFile (key);
+
+    if (! file.existsAsFile())
+        return {};
+
+    const auto stored = juce::JSON::parse (file);
+
+    if (stored.getDynamicObject() == nullptr)
+        return {};
+
+    if (const auto version = (int) stored["schemaVersion"]; version != schemaVersion)
+    {
+        juce::Logger::writeToLog ("[TempoCache] schema mismatch (" + juce::String (version) + "); ignoring " + file.getFileName());
+        return {};
+    }
+
+    return varToResult (stored);
+}
+
+void TempoCache::put (const juce::String& key, const BPMResult& result)
+{
+    if (key.isNotEmpty())
+        saveTextSafely (keyToFile (key), juce::JSON::toString (resultToVar (result)));
+}
+
+void TempoCache::invalidate (const juce::String& key)
+{
+    if (key.isNotEmpty())
+        keyToFile (key).deleteFile();
+}
+
+juce::var TempoCache::resultToVar (const BPMResult& result)
+{
+    auto* object = new juce::DynamicObject();
+    const juce::var value (object);
+
+    object->setProperty ("bpm", result.bpm);
+    object->setProperty ("confidence", result.confidence);
+    object->setProperty ("fftBPM", result.fftBPM);
+    object->setProperty ("fftConfidence", result.fftConfidence);
+    object->setProperty ("dwtBPM", result.dwtBPM);
+    object->setProperty ("dwtConfidence", result.dwtConfidence);
+    object->setProperty ("detectorSource", result.detectorSource);
+    object->setProperty ("lteBPM", result.lteBPM);
+    object->setProperty ("lteScore", result.lteScore);
+    object->setProperty ("lteDetectedAsLoop", result.lteDetectedAsLoop);
+    object->setProperty ("lteTooLong", result.lteTooLong);
+    object->setProperty ("correctedBPM", result.correctedBPM);
+    object->setProperty ("octaveCorrected", result.octaveCorrected);
+    object->setProperty ("cachedAtMs", juce::Time::currentTimeMillis());
+    object->setProperty ("schemaVersion", schemaVersion);
+
+    return value;
+}
+
+BPMResult TempoCache::varToResult (const juce::var& value)
+{
+    BPMResult result;
+
+    if (value.getDynamicObject() == nullptr)
+        return result;
+
+    result.bpm = value["bpm"];
+    result.confidence = value["confidence"];
+    result.fftBPM = value["fftBPM"];
+    result.fftConfidence = value["fftConfidence"];
+    result.dwtBPM = value["dwtBPM"];
+    result.dwtConfidence = value["dwtConfidence"];
+    result.detectorSource = value["detectorSource"].toString();
+    result.lteBPM = value["lteBPM"];
+    result.lteScore = value["lteScore"];
+    result.lteDetectedAsLoop = value["lteDetectedAsLoop"];
+    result.lteTooLong = value["lteTooLong"];
+    result.correctedBPM = value["correctedBPM"];
+    result.octaveCorrected = value["octaveCorrected"];
+
+    return result;
+}
+
+} // namespace kv5
