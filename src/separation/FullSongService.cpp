@@ -1,0 +1,239 @@
+#include "separation/FullSongService.h"
+#include "app/core/DataPaths.h"
+#include "app/core/SafeFiles.h"
+#include "app/core/Text.h"
+#include "separation/OnnxSeparationProvider.h"
+#include "separation/StemCacheEntry.h"
+
+namespace kv5
+{
+
+static void log (const juce::String& text)
+{
+    juce::Logger::writeToLog ("[FullSongService] " + text);
+}
+
+static FullSongService::Result failure (const juce::String& error)
+{
+    FullSongService::Result result;
+    result.error = error;
+    return result;
+}
+
+static FullSongService::Result logFailure (const juce::String& error)
+{
+    log (error);
+    return failure (error);
+}
+
+//==============================================================================
+FullSongService::FullSongService (EventBus&) {}
+FullSongService::~FullSongService() = default;
+
+void FullSongService::initialise()
+{
+    log ("initialise (ONNX backend)");
+}
+
+void FullSongService::shutdown()
+{
+    log ("shutdown");
+    provider.reset();
+}
+
+void FullSongService::publishProgress (int percent, const juce::String& message, const Config& config)
+{
+    if (config.onProgress != nullptr)
+        config.onProgress (percent, message);
+
+    log (juce::String (percent) + "% - " + message);
+}
+
+//==============================================================================
+FullSongService::Result FullSongService::separateDrums (const juce::File& song, const Config& config, const juce::String& folderPrefix)
+{
+    if (! song.existsAsFile())
+        return logFailure ("Input file not found");
+
+    log ("=== separateDrums START: " + song.getFileName() + " ===");
+    const auto result = separateAudioOnnx (song, config, folderPrefix);
+
+    if (result.error.isNotEmpty())
+    {
+        log ("separateDrums FAILED: " + result.error);
+        return result;
+    }
+
+    publishProgress (100, "Separation complete", config);
+    log ("=== separateDrums DONE: " + result.drumStemFile.getFullPathName() + " ===");
+    return result;
+}
+
+FullSongService::Result FullSongService::process (const juce::File& song, const Config& config, const juce::String& folderPrefix)
+{
+    if (! song.existsAsFile())
+        return logFailure ("Input file not found");
+
+    log ("=== process START: " + song.getFileName() + " ===");
+    const auto separation = separateAudioOnnx (song, config, folderPrefix);
+
+    if (separation.error.isNotEmpty())
+        return separation;
+
+    publishProgress (80, "Detecting drum samples...", config);
+    const auto result = processDrumStem (separation.drumStemFile, config, folderPrefix);
+
+    if (result.error.isEmpty())
+    {
+        publishProgress (100, "Complete", config);
+        log ("=== process DONE: " + result.outputDir.getFullPathName() + " ===");
+    }
+
+    return result;
+}
+
+FullSongService::Result FullSongService::processDrumStem (const juce::File& drumStem, const Config& config, const juce::String& folderPrefix)
+{
+    log ("Processing drum stem: " + drumStem.getFileName());
+
+    DrumSliceService slicer;
+    slicer.onVisualizationEvent = onVisualizationEvent;
+    const auto slices = slicer.process (drumStem, config.sliceConfig, folderPrefix);
+
+    if (slices.error.isNotEmpty())
+        return logFailure ("Drum slicing failed: " + slices.error);
+
+    log ("Drum stem processing complete: " + juce::String (slices.files.size()) + " samples generated");
+    return { {}, slices.outputDir, slices.files, drumStem };
+}
+
+//==============================================================================
+FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix)
+{
+    publishProgress (0, "Queued", config);
+    publishProgress (5, "Loading ONNX model", config);
+
+    const StemCacheEntry cache (song, config.modelFileName);
+    const auto cached = cache.find();
+    const juce::String drumsOnly (config.drumsOnly ? "true" : "false");
+
+    if (cached.canServe (config.drumsOnly))
+    {
+        log ("STEM CACHE HIT: " + cache.getShortName() + " (" + juce::String (cached.files.size())
+             + " stems available; drumsOnly=" + drumsOnly + ")  dir=" + cache.getFolder().getFullPathName());
+        publishProgress (10, "Stem cache hit", config);
+        publishProgress (80, "Stem cache hit", config);
+        return { {}, cache.getFolder(), {}, cached.drums };
+    }
+
+    if (! cached.files.isEmpty())
+        log ("STEM CACHE PARTIAL: " + cache.getShortName() + " has " + juce::String (cached.files.size())
+             + " file(s) but cannot satisfy drumsOnly=" + drumsOnly + utf8 (" — re-running and overwriting"));
+
+    const auto result = separateStems (song, config, folderPrefix);
+
+    if (result.error.isEmpty())
+        if (const auto numSaved = cache.save (result.outputDir))
+            log ("STEM CACHE SAVE: " + cache.getShortName() + " (" + juce::String (*numSaved) + " stems saved)");
+
+    return result;
+}
+
+FullSongService::Result FullSongService::separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix)
+{
+    juce::String error;
+
+    if (! ensureProviderReady (config, error))
+        return failure (error);
+
+    const auto folder = childNamed (juce::File::getSpecialLocation (juce::File::tempDirectory),
+                                    folderPrefix + juce::String (juce::Time::currentTimeMillis()));
+
+    if (! folder.createDirectory())
+        return failure ("Failed to create output dir: " + folder.getFullPathName());
+
+    // The separation takes the bar from 10 to 80 percent.
+    const auto onProgress = [this, &config] (float fraction, const juce::String& message)
+    {
+        publishProgress (10 + juce::jlimit (0, 70, (int) std::lround (70.0f * fraction)), message, config);
+    };
+
+    if (! provider->separate (song, folder, false, onProgress, shouldCancel))
+        return failure (provider->lastError.isNotEmpty() ? provider->lastError : "ONNX separation failed (unknown error)");
+
+    if (! provider->drumsStem.existsAsFile())
+        return failure ("ONNX completed but drum stem missing: " + provider->drumsStem.getFullPathName());
+
+    return { {}, folder, {}, provider->drumsStem };
+}
+
+//==============================================================================
+bool FullSongService::ensureProviderReady (const Config& config, juce::String& error)
+{
+    if (provider != nullptr)
+        return true;
+
+    const auto model = locateModelFile (config.modelFileName);
+    log ("=== locateModelFile diag ===");
+    log ("  currentApplicationFile: " + juce::File::getSpecialLocation (juce::File::currentApplicationFile).getFullPathName());
+    log ("  currentExecutableFile : " + juce::File::getSpecialLocation (juce::File::currentExecutableFile).getFullPathName());
+    log ("  model lookup result   : " + (model == juce::File() ? "<not found>" : model.getFullPathName()));
+
+    if (model == juce::File())
+    {
+        error = "ONNX model not found: " + config.modelFileName
+              + " (searched next to app/exe, bundle Contents, AppData/models, ProgramData, dev paths)";
+        log (error);
+        return false;
+    }
+
+    auto loaded = std::make_unique<OnnxSeparationProvider> (model);
+
+    if (! loaded->ready)
+    {
+        error = "ONNX session init failed: " + loaded->lastError;
+        return false;
+    }
+
+    provider = std::move (loaded);
+    log ("ONNX provider ready (EP=" + provider->executionProvider + ")");
+    return true;
+}
+
+/** Empty when no folder holds the model. */
+juce::File FullSongService::locateModelFile (const juce::String& modelFileName)
+{
+    const auto application = juce::File::getSpecialLocation (juce::File::currentApplicationFile);
+    const auto applicationFolder = application.isDirectory() ? application : application.getParentDirectory();
+    const auto executableFolder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+    const auto machineFolder = juce::File::getSpecialLocation (juce::File::commonApplicationDataDirectory);
+
+    std::vector<juce::File> folders {
+        applicationFolder.getChildFile ("models"),
+        applicationFolder.getChildFile ("Contents/x86_64-win/models"),
+        applicationFolder.getChildFile ("Contents/Resources/models"),
+        applicationFolder,
+        executableFolder.getChildFile ("models"),
+        DataPaths::getUserDataDirectory().getChildFile ("models"),
+        machineFolder.getChildFile ("Korvane/models"),
+        machineFolder.getChildFile ("Korvane5/models"),
+    };
+
+    // A program run from its build folder finds the model among the sources above it.
+    for (auto folder : { applicationFolder, executableFolder })
+    {
+        for (int level = 0; level < 8 && folder.exists(); ++level, folder = folder.getParentDirectory())
+        {
+            folders.push_back (folder.getChildFile ("tools/onnx_benchmark/models"));
+            folders.push_back (folder.getChildFile ("resources/models"));
+        }
+    }
+
+    for (const auto& folder : folders)
+        if (const auto model = folder.getChildFile (modelFileName); model.existsAsFile())
+            return model;
+
+    return {};
+}
+
+} // namespace kv5

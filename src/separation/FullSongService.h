@@ -1,0 +1,72 @@
+#pragma once
+
+#include "app/core/Juce.h"
+#include "app/core/ServiceRegistry.h"
+#include "processing/DrumSliceService.h"
+
+namespace kv5
+{
+
+class EventBus;
+class OnnxSeparationProvider;
+
+/** Turns a song into its stems and, on request, the drum stem into drum hits.
+
+    A song separated before is answered from the stem cache, without loading the model. The loaded model is kept
+    between runs. Every call works on the calling thread until it is done, so owners call from a worker thread,
+    and one instance serves one thread at a time. Instances may run side by side.
+*/
+class FullSongService : public IService
+{
+public:
+    struct Config
+    {
+        juce::String modelFileName = "htdemucs.onnx";
+        bool drumsOnly = true; ///< Lets a cached drum stem answer the request alone; a separation always writes all stems.
+        DrumSliceService::Config sliceConfig;
+        std::function<void (int percent, const juce::String& message)> onProgress;
+    };
+
+    struct Result
+    {
+        juce::String error; ///< Empty on success.
+        juce::File outputDir;
+        juce::Array<juce::File> outputFiles; ///< The drum hits; empty when only stems were asked for.
+        juce::File drumStemFile;
+    };
+
+    explicit FullSongService (EventBus&);
+    ~FullSongService() override;
+
+    void initialise() override;
+
+    /** Releases the model; the next separation loads it again. */
+    void shutdown() override;
+
+    /** Writes the stems of a song into a new temporary folder whose name begins with the prefix, or finds them in the cache. */
+    Result separateDrums (const juce::File& song, const Config& config, const juce::String& folderPrefix);
+
+    /** Separates a song and cuts its drum stem into hits. */
+    Result process (const juce::File& song, const Config& config, const juce::String& folderPrefix);
+
+    /** Asked before each piece of the song; true ends the separation with the error "Cancelled by user". */
+    std::function<bool()> shouldCancel;
+
+    /** Receives the events the drum slicer emits for display. */
+    std::function<void (const juce::var&)> onVisualizationEvent;
+
+private:
+    Result separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix);
+    Result separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix);
+    Result processDrumStem (const juce::File& drumStem, const Config& config, const juce::String& folderPrefix);
+
+    bool ensureProviderReady (const Config& config, juce::String& error);
+    static juce::File locateModelFile (const juce::String& modelFileName);
+    static void publishProgress (int percent, const juce::String& message, const Config& config);
+
+    std::unique_ptr<OnnxSeparationProvider> provider; // null until the first separation
+
+    JUCE_DECLARE_NON_COPYABLE (FullSongService)
+};
+
+} // namespace kv5

@@ -1,0 +1,103 @@
+#include "audio/AudioFileIO.h"
+#include "separation/OnnxSeparationProvider.h"
+
+namespace kv5
+{
+
+static constexpr double stemSampleRate = 44100.0;
+static constexpr int maxSamples = std::numeric_limits<int>::max() / 2; // leaves room to count past a song's end
+
+static juce::String describeUnreadable (const juce::File& file)
+{
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+
+    if (reader != nullptr && (reader->lengthInSamples <= 0 || reader->numChannels == 0))
+        return "Input audio is empty";
+
+    return "Failed to read input audio (unsupported format?): " + file.getFullPathName();
+}
+
+/** Interpolates linearly between the samples; the first and the last one stay what they are. */
+static std::vector<float> resample (const float* samples, int numSamples, int newNumSamples)
+{
+    std::vector<float> resampled ((size_t) newNumSamples);
+    const auto step = 1.0 / (juce::jmax (newNumSamples, 2) - 1);
+
+    for (int i = 0; i < newNumSamples; ++i)
+    {
+        const auto position = (double) i * (numSamples - 1) * step;
+        const auto before = (int) position;
+        const auto after = juce::jmin (before + 1, numSamples - 1);
+        resampled[(size_t) i] = samples[before] + (float) (position - before) * (samples[after] - samples[before]);
+    }
+
+    return resampled;
+}
+
+bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file, std::vector<float>& left, std::vector<float>& right,
+                                                 juce::String& error)
+{
+    const auto audio = readWholeFile (file);
+
+    if (! audio)
+    {
+        error = describeUnreadable (file);
+        return false;
+    }
+
+    const auto numChannels = audio->buffer.getNumChannels();
+    const auto numSamples = audio->buffer.getNumSamples();
+    const auto* leftSource = audio->buffer.getReadPointer (0);
+    const auto* rightSource = audio->buffer.getReadPointer (juce::jmin (1, numChannels - 1));
+    const juce::String rate (audio->sampleRate);
+
+    juce::Logger::writeToLog ("[ONNX] [load] " + file.getFileName() + " sr=" + rate + " ch=" + juce::String (numChannels)
+                              + " len=" + juce::String (numSamples));
+
+    // Rates are sometimes stored with a rounding error.
+    const auto hasStemRate = std::abs (audio->sampleRate - stemSampleRate) <= 0.5;
+    const auto newNumSamples = hasStemRate ? numSamples : std::round (numSamples * stemSampleRate / audio->sampleRate);
+
+    if (newNumSamples > maxSamples)
+    {
+        error = "Input audio is too long";
+        return false;
+    }
+
+    if (hasStemRate)
+    {
+        left.assign (leftSource, leftSource + numSamples);
+        right.assign (rightSource, rightSource + numSamples);
+        return true;
+    }
+
+    left = resample (leftSource, numSamples, (int) newNumSamples);
+    right = resample (rightSource, numSamples, (int) newNumSamples);
+    juce::Logger::writeToLog ("[ONNX] [load] resampled " + rate + " -> 44100 (" + juce::String (numSamples) + " -> "
+                              + juce::String (left.size()) + " samples)");
+    return true;
+}
+
+bool OnnxSeparationProvider::writeStemWav (const juce::File& file, const float* left, const float* right, int numSamples,
+                                           juce::String& error)
+{
+    if (! file.getParentDirectory().isDirectory() || ! file.hasWriteAccess())
+    {
+        error = "Cannot open stem file for writing: " + file.getFullPathName();
+        return false;
+    }
+
+    // The buffer only refers to the samples, and is only read.
+    float* const channels[] { const_cast<float*> (left), const_cast<float*> (right) };
+    const juce::AudioBuffer<float> stem (channels, 2, numSamples);
+
+    if (writeWav (file, stem, 0, numSamples, stemSampleRate, 16, 2))
+        return true;
+
+    error = "Failed to write WAV samples to: " + file.getFullPathName();
+    return false;
+}
+
+} // namespace kv5

@@ -1,0 +1,117 @@
+#include "separation/FullSongSeparationService.h"
+#include "app/core/EventBus.h"
+#include "support/MessageLoop.h"
+#include "support/StandInModel.h"
+#include "support/TemporaryFolder.h"
+#include "support/TestSong.h"
+
+namespace kv5
+{
+
+/** Stops a worker at its first log line until it is released. */
+struct WorkerHold : juce::Logger
+{
+    WorkerHold() { setCurrentLogger (this); }
+    ~WorkerHold() override { setCurrentLogger (nullptr); }
+
+    void logMessage (const juce::String& message) override
+    {
+        if (message.contains ("thread started"))
+            released.wait();
+    }
+
+    juce::WaitableEvent released { true };
+};
+
+struct FullSongSeparationServiceTests : juce::UnitTest
+{
+    FullSongSeparationServiceTests() : UnitTest ("FullSongSeparationService", "separation") {}
+
+    void runTest() override
+    {
+        installStandInModel();
+        const TemporaryFolder folder;
+        const auto first = writeTestSong (folder.getChildFile ("first.wav"));
+        const auto missing = folder.getChildFile ("missing.wav");
+        const auto third = writeTestSong (folder.getChildFile ("third.wav"));
+
+        EventBus bus;
+        juce::StringArray outcomes;
+        juce::var payload;
+
+        for (const auto* name : { "cancelled", "error", "complete", "batch.complete" })
+            bus.subscribe (std::string ("fullSong.separation.") + name, [&, name] (const juce::var& value)
+                           {
+                               outcomes.add (name);
+                               payload = value;
+                           });
+
+        const auto waitForOutcome = [&] { return pumpMessagesUntil ([&] { return ! outcomes.isEmpty(); }); };
+
+        beginTest ("a batch gives the drum stems in the order of the songs, without the failed one; no other run starts meanwhile");
+        {
+            FullSongSeparationService service (bus);
+            {
+                WorkerHold hold;
+                expect (service.startBatchSeparation ({ first, missing, third }));
+                expect (! service.startSeparation (first));
+                expect (! service.startBatchSeparation ({ first }));
+                hold.released.signal();
+                expect (waitForOutcome());
+            }
+
+            expectEquals (outcomes.joinIntoString (" "), juce::String ("batch.complete"));
+            expect (service.hasUnconsumedBatchResult() && ! service.hasUnconsumedResult());
+            const auto stems = service.consumeBatchResult();
+            expect (! service.hasUnconsumedBatchResult());
+
+            expectEquals ((int) stems.size(), 2);
+            expectEquals (stems.front().getFileName(), juce::String ("first_Drums.wav"));
+            expectEquals (stems.back().getFileName(), juce::String ("third_Drums.wav"));
+            expect (payload == juce::var (juce::Array<juce::var> { stems.front().getFullPathName(), stems.back().getFullPathName() }));
+        }
+
+        beginTest ("one song: its outcome is announced, and a success waits to be taken");
+        {
+            FullSongSeparationService service (bus);
+
+            outcomes.clear();
+            expect (service.startSeparation (missing));
+            expect (waitForOutcome());
+            expectEquals (outcomes.joinIntoString (" ") + ": " + payload.toString(), juce::String ("error: Input file not found"));
+            expect (! service.hasUnconsumedResult());
+
+            outcomes.clear();
+            expect (service.startSeparation (first));
+            expect (waitForOutcome());
+            expectEquals (outcomes.joinIntoString (" "), juce::String ("complete"));
+            expect (service.hasUnconsumedResult());
+            expectEquals (service.consumeResult().drumStemFile.getFullPathName(), payload.toString());
+            expect (! service.hasUnconsumedResult());
+        }
+
+        beginTest ("a cancelled run announces only that; a service destroyed during a run announces nothing");
+        {
+            auto service = std::make_unique<FullSongSeparationService> (bus);
+            outcomes.clear();
+            {
+                WorkerHold hold;
+                expect (service->startBatchSeparation ({ first, third }));
+                service->cancelSeparation();
+                hold.released.signal();
+                expect (waitForOutcome());
+            }
+            expectEquals (outcomes.joinIntoString (" "), juce::String ("cancelled"));
+
+            outcomes.clear();
+            expect (service->startSeparation (first));
+            service.reset();
+            pumpMessagesUntil ([] { return false; }, 50);
+            expect (outcomes.isEmpty());
+        }
+    }
+};
+
+static FullSongSeparationServiceTests fullSongSeparationServiceTests;
+
+} // namespace kv5

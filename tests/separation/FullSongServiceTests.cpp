@@ -1,0 +1,179 @@
+#include "separation/FullSongService.h"
+#include "app/core/EventBus.h"
+#include "app/core/SafeFiles.h"
+#include "audio/AudioFileIO.h"
+#include "separation/StemCacheEntry.h"
+#include "support/FullDisk.h"
+#include "support/StandInModel.h"
+#include "support/TemporaryFolder.h"
+#include "support/TestSong.h"
+
+namespace kv5
+{
+
+struct FullSongServiceTests : juce::UnitTest
+{
+    FullSongServiceTests() : UnitTest ("FullSongService", "separation") {}
+
+    void runTest() override
+    {
+        installStandInModel();
+        const TemporaryFolder folder;
+        EventBus bus;
+        FullSongService engine (bus);
+
+        std::vector<int> percents;
+        FullSongService::Config config;
+        config.onProgress = [&percents] (int percent, const juce::String&)
+        { percents.push_back (percent); };
+
+        beginTest ("a song becomes four stems in place with it; the second time the cache gives the drum stem");
+        {
+            const auto song = writeTestSong (folder.getChildFile ("Drum Loop.wav"), 10.0);
+
+            const auto separation = engine.separateDrums (song, config, "fullSong_");
+            expectEquals (separation.error, juce::String());
+            expect (percents == std::vector<int> { 0, 5, 11, 43, 73, 74, 77, 80, 100 });
+            expect (separation.drumStemFile == separation.outputDir.getChildFile ("Drum Loop_Drums.wav"));
+            expectStem (separation.outputDir.getChildFile ("Drum Loop_Drums.wav"), song, 0.5f);
+            expectStem (separation.outputDir.getChildFile ("Drum Loop_Bass.wav"), song, 0.25f);
+            expectStem (separation.outputDir.getChildFile ("Drum Loop_Other.wav"), song, 0.125f);
+            expectStem (separation.outputDir.getChildFile ("Drum Loop_Vocals.wav"), song, 0.0625f);
+
+            percents.clear();
+            config.drumsOnly = false;
+            const auto repeated = engine.separateDrums (song, config, "fullSong_");
+            expect (percents == std::vector<int> { 0, 5, 10, 80, 100 });
+            expect (repeated.drumStemFile.isAChildOf (DataPaths::getUserDataDirectory().getChildFile ("stem_cache")));
+            expectStem (repeated.drumStemFile, song, 0.5f);
+        }
+
+        beginTest ("a separation that fails says why and leaves nothing in the cache");
+        {
+            const auto text = folder.getChildFile ("text.wav");
+            text.replaceWithText ("no audio");
+            const auto song = writeTestSong (folder.getChildFile ("song.wav"));
+            const auto cancel = []
+            { return true; };
+
+            struct Case
+            {
+                juce::File song;
+                juce::String model;
+                std::function<bool()> shouldCancel;
+                juce::String error;
+            };
+
+            for (const auto& [file, model, shouldCancel, error] : {
+                     Case { folder.getChildFile ("none.wav"), "htdemucs.onnx", {}, "Input file not found" },
+                     Case { song, "none.onnx", {}, "ONNX model not found: none.onnx" },
+                     Case { text, "htdemucs.onnx", {}, "Failed to read input audio (unsupported format?): " + text.getFullPathName() },
+                     Case { song, "htdemucs.onnx", cancel, "Cancelled by user" },
+                 })
+            {
+                FullSongService fresh (bus);
+                fresh.shouldCancel = shouldCancel;
+                FullSongService::Config fileConfig;
+                fileConfig.modelFileName = model;
+
+                expect (fresh.separateDrums (file, fileConfig, "fullSong_").error.startsWith (error), error);
+                expect (! StemCacheEntry (file, model).getFolder().exists());
+            }
+        }
+    }
+
+    void expectStem (const juce::File& stemFile, const juce::File& songFile, float gain)
+    {
+        const auto stem = readWholeFile (stemFile);
+        const auto song = readWholeFile (songFile);
+
+        if (! stem || stem->buffer.getNumSamples() != song->buffer.getNumSamples())
+        {
+            expect (false, "no stem of the song's length: " + stemFile.getFullPathName());
+            return;
+        }
+
+        auto difference = song->buffer;
+        difference.applyGain (-gain);
+
+        for (int channel = 0; channel < 2; ++channel)
+            difference.addFrom (channel, 0, stem->buffer, channel, 0, stem->buffer.getNumSamples());
+
+        expectLessThan (difference.getMagnitude (0, difference.getNumSamples()), 1.0e-4f, stemFile.getFileName());
+    }
+};
+
+static FullSongServiceTests fullSongServiceTests;
+
+//==============================================================================
+struct StemCacheEntryTests : juce::UnitTest
+{
+    StemCacheEntryTests() : UnitTest ("StemCacheEntry", "separation") {}
+
+    void runTest() override
+    {
+        const TemporaryFolder folder;
+        const auto song = folder.getChildFile ("song.wav");
+        song.replaceWithText (juce::String::repeatedString ("x", 1000));
+        song.setLastModificationTime (juce::Time (1700000000000));
+
+        beginTest ("entries written by earlier versions are found");
+        expectEquals (StemCacheEntry (song, "htdemucs.onnx").getFolder().getFileName(), juce::String ("d97c3f44c31696cc"));
+
+        beginTest ("the drum stem is told from the others, even when the song's name speaks of drums");
+        {
+            struct Case
+            {
+                juce::String song;
+                juce::StringArray stems;
+                juce::String drums;
+                bool servesAllStems;
+            };
+
+            for (const auto& [songName, stems, drums, servesAllStems] : {
+                     Case { "Drum Loop", { "Drum Loop_Bass.wav", "Drum Loop_Drums.wav", "Drum Loop_Other.wav" }, "Drum Loop_Drums.wav", true },
+                     Case { "Drum Loop", { "Drum Loop_Bass.wav", "Drum Loop_Other.wav" }, "", false },
+                     Case { "x_drums", { "x_drums_Bass.wav", "x_drums_drums.flac" }, "x_drums_drums.flac", true },
+                     Case { "a", { "a_other.wav", "drumkit.wav", "other_drums.wav" }, "other_drums.wav", true },
+                     Case { "a", { "isolated drums.flac" }, "isolated drums.flac", false },
+                 })
+            {
+                const StemCacheEntry entry (folder.getChildFile (songName + ".wav"), juce::Uuid().toString());
+
+                for (const auto& stem : stems)
+                    entry.getFolder().getChildFile (stem).create();
+
+                const auto found = entry.find();
+                expectEquals (found.drums.getFileName(), drums);
+                expect (found.canServe (true) == drums.isNotEmpty());
+                expect (found.canServe (false) == servesAllStems);
+            }
+        }
+
+        beginTest ("a save that is interrupted leaves an entry that serves nobody");
+        {
+            const auto stems = folder.getChildFile ("stems");
+
+            for (const auto* name : { "~a_Bass.wav", "~a_Drums.wav", "~a_Other.wav" })
+                childNamed (stems, name).create();
+
+            childNamed (stems, "~a_Vocals.wav").replaceWithText (juce::String::repeatedString ("x", 100000));
+
+            const StemCacheEntry entry (song, "htdemucs.onnx");
+            childNamed (entry.getFolder(), "~a_Drums.wav").create();
+            {
+                const FullDisk disk (50000);
+                expectEquals (entry.save (stems).value_or (-1), 2);
+            }
+            expect (! entry.find().canServe (true));
+
+            expectEquals (entry.save (stems).value_or (-1), 4);
+            expect (entry.find().canServe (false));
+            expectEquals (entry.getFolder().getNumberOfChildFiles (juce::File::findFiles), 4);
+        }
+    }
+};
+
+static StemCacheEntryTests stemCacheEntryTests;
+
+} // namespace kv5

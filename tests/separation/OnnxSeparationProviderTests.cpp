@@ -1,0 +1,109 @@
+#include "separation/OnnxSeparationProvider.h"
+#include "app/core/SafeFiles.h"
+#include "audio/AudioFileIO.h"
+#include "support/TemporaryFolder.h"
+#include "support/TestData.h"
+#include "support/TestSong.h"
+
+namespace kv5
+{
+
+struct OnnxSeparationProviderTests : juce::UnitTest
+{
+    OnnxSeparationProviderTests() : UnitTest ("OnnxSeparationProvider", "separation") {}
+
+    void runTest() override
+    {
+        const TemporaryFolder folder;
+        juce::String error;
+        std::vector<float> left, right;
+
+        beginTest ("any rate and number of channels becomes stereo at 44.1 kHz, from the first sample to the last");
+        {
+            struct Case
+            {
+                double rate;
+                int numChannels, numFrames, expectedFrames;
+            };
+
+            for (const auto [rate, numChannels, numFrames, expectedFrames] : {
+                     Case { 44100.0, 1, 1000, 1000 },
+                     Case { 44101.0, 2, 88202, 88200 },
+                     Case { 48000.0, 2, 48000, 44100 },
+                     Case { 22050.0, 6, 22050, 44100 },
+                     Case { 192000.0, 2, 2, 0 },
+                 })
+            {
+                // A ramp in each channel, down in the odd ones.
+                juce::AudioBuffer<float> ramps (numChannels, numFrames);
+
+                for (int channel = 0; channel < numChannels; ++channel)
+                    for (int i = 0; i < numFrames; ++i)
+                        ramps.setSample (channel, i, (channel % 2 == 0 ? 1.0f : -1.0f) * (float) (i + 1) / (float) numFrames);
+
+                const auto file = folder.getChildFile ("ramps.wav");
+                writeWav (file, ramps, 0, numFrames, rate, 32, numChannels);
+
+                expect (OnnxSeparationProvider::loadAudio441Stereo (file, left, right, error));
+                expectEquals ((int) left.size(), expectedFrames);
+                expectEquals ((int) right.size(), expectedFrames);
+
+                if (expectedFrames == 0)
+                    continue;
+
+                const auto sign = numChannels == 1 ? 1.0f : -1.0f;
+                expectEquals (left.front(), ramps.getSample (0, 0));
+                expectWithinAbsoluteError (left[left.size() / 2], 0.5f, 0.001f);
+                expectWithinAbsoluteError (right[right.size() / 2], sign * 0.5f, 0.001f);
+                expectWithinAbsoluteError (right.back(), sign, 1.0e-6f);
+            }
+        }
+
+        beginTest ("a broken sample doesn't silence the stems, and a second run needs no new model");
+        {
+            OnnxSeparationProvider provider (testData ("models/htdemucs.onnx"));
+            juce::AudioBuffer<float> song (2, 300000); // reaches into a second segment
+            song.clear();
+            song.setSample (0, 1000, std::numeric_limits<float>::quiet_NaN());
+
+            for (int i = 200000; i < song.getNumSamples(); ++i)
+                song.setSample (1, i, i % 2 == 0 ? 0.8f : -0.8f);
+
+            const auto file = childNamed (folder.get(), "~broken.wav");
+            writeWav (file, song, 0, song.getNumSamples(), 44100.0, 32, 2);
+
+            for (const bool drumsOnly : { true, false })
+            {
+                expect (provider.separate (file, folder.getChildFile ("stems"), drumsOnly, {}, {}), provider.lastError);
+                expect (provider.bassStem.existsAsFile() == ! drumsOnly);
+
+                const auto drums = readWholeFile (provider.drumsStem);
+                expectEquals (drums->buffer.getNumSamples(), 300000);
+                expectWithinAbsoluteError (drums->buffer.getSample (1, 199999), 0.0f, 1.0e-4f);
+                expectWithinAbsoluteError (drums->buffer.getSample (1, 200000), 0.4f, 1.0e-4f);
+            }
+        }
+
+        beginTest ("what the model or the disk refuses is reported");
+        {
+            const auto song = writeTestSong (folder.getChildFile ("song.wav"));
+            const auto blocked = folder.getChildFile ("blocked");
+            blocked.create();
+
+            OnnxSeparationProvider otherModel (testData ("models/one_stem.onnx"));
+            expect (! otherModel.separate (song, folder.get(), false, {}, {}));
+            expectEquals (otherModel.lastError, juce::String ("ONNX Run returned an unexpected output at chunk 0"));
+
+            OnnxSeparationProvider provider (testData ("models/htdemucs.onnx"));
+            expect (! provider.separate (song, blocked, false, {}, {}));
+            expect (provider.lastError.startsWith ("Cannot open stem file for writing: "), provider.lastError);
+
+            const OnnxSeparationProvider noModel (song);
+            expect (! noModel.ready && noModel.lastError.startsWith ("ONNX session init failed: "));
+        }
+    }
+};
+
+static OnnxSeparationProviderTests onnxSeparationProviderTests;
+
+} // namespace kv5
