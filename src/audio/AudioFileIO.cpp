@@ -23,14 +23,18 @@ std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::fun
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
     const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+    return reader != nullptr ? readWholeFile (*reader, shouldStop) : std::nullopt;
+}
 
-    if (reader == nullptr || reader->numChannels == 0 || reader->lengthInSamples <= 0
-        || reader->lengthInSamples > std::numeric_limits<int>::max()
-        || ! std::isfinite (reader->sampleRate) || reader->sampleRate <= 0.0)
+std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const std::function<bool()>& shouldStop)
+{
+    if (reader.numChannels == 0 || reader.lengthInSamples <= 0
+        || reader.lengthInSamples > std::numeric_limits<int>::max()
+        || ! std::isfinite (reader.sampleRate) || reader.sampleRate <= 0.0)
         return {};
 
-    const auto numFrames = (int) reader->lengthInSamples;
-    LoadedAudio audio { juce::AudioBuffer<float> ((int) reader->numChannels, numFrames), reader->sampleRate };
+    const auto numFrames = (int) reader.lengthInSamples;
+    LoadedAudio audio { juce::AudioBuffer<float> ((int) reader.numChannels, numFrames), reader.sampleRate };
 
     for (int position = 0; position < numFrames; position += readBlockFrames)
     {
@@ -39,7 +43,7 @@ std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::fun
 
         const auto blockFrames = juce::jmin (readBlockFrames, numFrames - position);
 
-        if (! reader->read (&audio.buffer, position, blockFrames, position, true, true))
+        if (! reader.read (&audio.buffer, position, blockFrames, position, true, true))
             return {};
     }
 

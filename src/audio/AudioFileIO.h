@@ -20,6 +20,9 @@ struct LoadedAudio
 */
 std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop = {});
 
+/** The same for callers that look at the length or the format first. */
+std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const std::function<bool()>& shouldStop = {});
+
 /** Replaces the samples that are not finite by 0. */
 void silenceNonFiniteSamples (juce::AudioBuffer<float>& buffer) noexcept;
 

@@ -1,0 +1,416 @@
+#include "audio/AudioDeviceService.h"
+
+namespace kv5
+{
+
+static constexpr int numOutputChannels = 2;
+static constexpr int defaultBufferSize = 512;
+static constexpr int maxReconnectAttempts = 3;
+static constexpr int reconnectIntervalMs = 1000;
+
+static void log (const juce::String& message)
+{
+    juce::Logger::writeToLog ("[AudioService] " + message);
+}
+
+static void trace (const juce::String& message)
+{
+    juce::Logger::writeToLog ("[TRACE] [TRACE] " + message);
+}
+
+//==============================================================================
+void AudioDeviceService::initialise()
+{
+    log ("Initialising enhanced audio device service...");
+    openDefaultDevice();
+    deviceManager.addChangeListener (this);
+
+    refreshAvailableDevices();
+    knownDevices = getAvailableOutputDevices();
+
+    if (isDeviceOpen())
+    {
+        currentDeviceName = getCurrentDeviceName();
+        log ("Initialised device: " + currentDeviceName);
+    }
+    else
+    {
+        log ("No audio device available on initialise.");
+    }
+}
+
+void AudioDeviceService::shutdown()
+{
+    log ("Shutting down audio device service...");
+    stopTimer();
+    deviceManager.removeChangeListener (this);
+    deviceChangeListeners.clear();
+    deviceManager.closeAudioDevice();
+}
+
+void AudioDeviceService::openDefaultDevice()
+{
+    // The caller sees by the open device whether this worked.
+    juce::ignoreUnused (deviceManager.initialise (0, numOutputChannels, nullptr, true));
+}
+
+//==============================================================================
+void AudioDeviceService::addAudioCallback (juce::AudioIODeviceCallback* callback)
+{
+    trace ("AudioDeviceService::addAudioCallback() called");
+    trace ("Audio Step 1: Getting current audio device");
+    trace (isDeviceOpen() ? "Audio Step 2: Current device: " + getCurrentDeviceName()
+                          : juce::String ("Audio Step 2: No current audio device!"));
+    trace ("Audio Step 3: Adding audio callback to device manager");
+    deviceManager.addAudioCallback (callback);
+    trace ("AudioDeviceService::addAudioCallback() COMPLETED");
+}
+
+void AudioDeviceService::removeAudioCallback (juce::AudioIODeviceCallback* callback)
+{
+    trace ("AudioDeviceService::removeAudioCallback() called");
+    deviceManager.removeAudioCallback (callback);
+    trace ("AudioDeviceService::removeAudioCallback() COMPLETED");
+}
+
+//==============================================================================
+juce::StringArray AudioDeviceService::getAvailableOutputDevices() const
+{
+    juce::StringArray names;
+
+    for (const auto* type : deviceManager.getAvailableDeviceTypes())
+        names.addArray (type->getDeviceNames());
+
+    return names;
+}
+
+juce::StringArray AudioDeviceService::getAvailableMidiInputs() const
+{
+    juce::StringArray names;
+
+    for (const auto& input : juce::MidiInput::getAvailableDevices())
+        names.add (input.name);
+
+    return names;
+}
+
+bool AudioDeviceService::isDeviceAvailable (const juce::String& name) const
+{
+    return getAvailableOutputDevices().contains (name);
+}
+
+juce::String AudioDeviceService::getCurrentDeviceName() const
+{
+    auto* device = deviceManager.getCurrentAudioDevice();
+    return device != nullptr ? device->getName() : juce::String();
+}
+
+bool AudioDeviceService::trySetPreferredDevice (const juce::String& name)
+{
+    if (switching)
+        return false;
+
+    log ("Attempting to set preferred device: " + name);
+
+    if (! isDeviceAvailable (name))
+    {
+        log ("Device not available: " + name);
+        return false;
+    }
+
+    gracefullySwitchDevice (name);
+    return true;
+}
+
+void AudioDeviceService::gracefullySwitchDevice (const juce::String& name)
+{
+    if (switching)
+        return;
+
+    const juce::ScopedValueSetter<bool> switchingNow (switching, true, false);
+    log ("Gracefully switching to device: " + name);
+
+    const auto& types = deviceManager.getAvailableDeviceTypes();
+    const auto type = std::find_if (types.begin(), types.end(),
+                                    [&name] (auto* candidate) { return candidate->getDeviceNames().contains (name); });
+
+    if (type == types.end())
+        return;
+
+    if (deviceManager.getCurrentAudioDeviceType() != (*type)->getTypeName())
+    {
+        // The manager sleeps for more than a second when it has to close a device of another type itself.
+        deviceManager.closeAudioDevice();
+        deviceManager.setCurrentAudioDeviceType ((*type)->getTypeName(), false);
+    }
+
+    juce::AudioDeviceManager::AudioDeviceSetup setup;
+    setup.outputDeviceName = name;
+    const auto error = deviceManager.setAudioDeviceSetup (setup, true);
+
+    if (error.isNotEmpty())
+    {
+        log ("Failed to switch device: " + error);
+        return;
+    }
+
+    log ("Successfully switched to: " + name);
+    currentDeviceName = name;
+    notifyDeviceChangeListeners (name, true);
+}
+
+//==============================================================================
+int AudioDeviceService::getCurrentBufferSize() const
+{
+    auto* device = deviceManager.getCurrentAudioDevice();
+    return device != nullptr ? device->getCurrentBufferSizeSamples() : defaultBufferSize;
+}
+
+juce::Array<int> AudioDeviceService::getAvailableBufferSizes() const
+{
+    juce::Array<int> sizes;
+
+    if (auto* device = deviceManager.getCurrentAudioDevice())
+        sizes = device->getAvailableBufferSizes();
+
+    return sizes.isEmpty() ? juce::Array<int> { 128, 256, 512, 1024, 2048 } : sizes;
+}
+
+bool AudioDeviceService::setBufferSize (int numSamples)
+{
+    log ("Setting buffer size to: " + juce::String (numSamples) + " samples");
+
+    auto setup = deviceManager.getAudioDeviceSetup();
+    setup.bufferSize = numSamples;
+    auto error = deviceManager.setAudioDeviceSetup (setup, true);
+
+    // The manager has nothing to complain about when there is no device to set.
+    if (error.isEmpty() && ! isDeviceOpen())
+        error = "No audio device is open";
+
+    if (error.isNotEmpty())
+    {
+        log ("Failed to change buffer size: " + error);
+        return false;
+    }
+
+    log ("Buffer size changed successfully to " + juce::String (numSamples));
+    return true;
+}
+
+//==============================================================================
+void AudioDeviceService::changeListenerCallback (juce::ChangeBroadcaster* source)
+{
+    if (source != &deviceManager)
+        return;
+
+    if (isDeviceOpen())
+    {
+        endReconnection();
+        log ("[AUDIO] Audio activity detected (device still connected) - ignoring");
+        return;
+    }
+
+    // Each attempt to open a listed device that can't be opened brings another change message.
+    // Answering those would go on for ever, so only the timer tries again while the list stays the same.
+    if (devicesAtFailure == getAvailableOutputDevices())
+        return;
+
+    endReconnection();
+    log ("[DEVICE] Device disconnection detected - handling device change");
+    handleDeviceListChange();
+    refreshToDefaultDevice();
+
+    if (! isDeviceOpen())
+    {
+        devicesAtFailure = getAvailableOutputDevices();
+        startTimer (reconnectIntervalMs);
+    }
+}
+
+void AudioDeviceService::timerCallback()
+{
+    if (! beginReconnectionAttempt())
+    {
+        stopTimer();
+        return;
+    }
+
+    refreshToDefaultDevice();
+
+    if (isDeviceOpen())
+        endReconnection();
+}
+
+bool AudioDeviceService::beginReconnectionAttempt()
+{
+    if (reconnectAttempts >= maxReconnectAttempts)
+    {
+        log ("Maximum reconnection attempts reached");
+        return false;
+    }
+
+    ++reconnectAttempts;
+    log ("Attempting device reconnection... (attempt " + juce::String (reconnectAttempts) + "/"
+         + juce::String (maxReconnectAttempts) + ")");
+    return true;
+}
+
+void AudioDeviceService::endReconnection()
+{
+    stopTimer();
+    devicesAtFailure.reset();
+    reconnectAttempts = 0;
+}
+
+void AudioDeviceService::handleDeviceListChange()
+{
+    if (isDeviceOpen())
+    {
+        log ("[AUDIO] Device list change ignored - current device working: " + getCurrentDeviceName());
+        return;
+    }
+
+    log ("[SCAN] Checking for actual device list changes...");
+    const auto devices = getAvailableOutputDevices();
+    const auto previousDevices = std::exchange (knownDevices, devices);
+
+    for (const auto& name : devices)
+        if (! previousDevices.contains (name))
+        {
+            log ("New device detected: " + name);
+            notifyDeviceChangeListeners (name, true);
+        }
+
+    for (const auto& name : previousDevices)
+        if (! devices.contains (name))
+        {
+            log ("Device removed: " + name);
+            notifyDeviceChangeListeners (name, false);
+        }
+}
+
+void AudioDeviceService::refreshToDefaultDevice()
+{
+    if (refreshing)
+        return;
+
+    const juce::ScopedValueSetter<bool> refreshingNow (refreshing, true, false);
+    log ("Device change observed; refreshing to default...");
+
+    if (isDeviceOpen())
+    {
+        log ("[OK] Current device still working: " + getCurrentDeviceName() + " - skipping scan");
+        return;
+    }
+
+    scanForDevices();
+    log ("No current device - initializing default...");
+    openDefaultDevice();
+
+    if (! isDeviceOpen())
+    {
+        log ("No device after refresh.");
+        return;
+    }
+
+    const auto newName = getCurrentDeviceName();
+    log ("Opened device: " + newName);
+
+    if (newName != currentDeviceName)
+    {
+        log ("Device changed: " + currentDeviceName + " -> " + newName);
+        notifyDeviceChangeListeners (newName, true);
+        currentDeviceName = newName;
+        reconnectAttempts = 0;
+    }
+}
+
+void AudioDeviceService::refreshAvailableDevices()
+{
+    log ("Refreshing available devices...");
+
+    if (isDeviceOpen())
+        log ("[OK] Device working: " + getCurrentDeviceName() + " - skipping expensive scan");
+    else
+        scanForDevices();
+}
+
+void AudioDeviceService::scanForDevices()
+{
+    log ("[SCAN] No working device - performing device scan...");
+
+    // Some systems don't announce new devices, so the manager's own list has to be renewed.
+    for (auto* type : deviceManager.getAvailableDeviceTypes())
+    {
+        type->scanForDevices();
+        log ("Scanned device type: " + type->getTypeName());
+    }
+}
+
+//==============================================================================
+int AudioDeviceService::addDeviceChangeListener (DeviceChangeCallback callback)
+{
+    deviceChangeListeners.push_back ({ ++lastListenerId, std::move (callback) });
+    log ("Added device change listener");
+    return lastListenerId;
+}
+
+void AudioDeviceService::removeDeviceChangeListener (int listenerId)
+{
+    log ("Device change listener removal requested");
+    deviceChangeListeners.erase (std::remove_if (deviceChangeListeners.begin(), deviceChangeListeners.end(),
+                                                 [listenerId] (const auto& listener) { return listener.id == listenerId; }),
+                                 deviceChangeListeners.end());
+}
+
+void AudioDeviceService::notifyDeviceChangeListeners (const juce::String& deviceName, bool available)
+{
+    log ("Notifying " + juce::String (deviceChangeListeners.size()) + " listeners of device change: " + deviceName
+         + " (" + (available ? "available" : "unavailable") + ")");
+
+    const auto listeners = deviceChangeListeners; // a listener may remove itself
+
+    for (const auto& listener : listeners)
+    {
+        try
+        {
+            listener.callback (deviceName, available);
+        }
+        catch (const std::exception& error)
+        {
+            log (juce::String ("Error in device change callback: ") + error.what());
+        }
+    }
+}
+
+//==============================================================================
+void AudioDeviceService::handleDeviceDisconnection()
+{
+    log ("Handling device disconnection...");
+
+    if (isDeviceOpen())
+        notifyDeviceChangeListeners (getCurrentDeviceName(), false);
+
+    handleDeviceReconnection();
+}
+
+void AudioDeviceService::handleDeviceReconnection()
+{
+    if (! beginReconnectionAttempt())
+        return;
+
+    for (const auto& name : getAvailableOutputDevices())
+    {
+        if (trySetPreferredDevice (name) && isDeviceOpen())
+        {
+            log ("Successfully reconnected to: " + name);
+            reconnectAttempts = 0;
+            return;
+        }
+    }
+
+    refreshToDefaultDevice();
+}
+
+} // namespace kv5

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "app/core/Juce.h"
+#include "app/core/ServiceRegistry.h"
+
+namespace kv5
+{
+
+/** Owns the one output device that every page plays through, and reopens a default device when it goes away.
+
+    A page adds its callback and removes it before destroying it. Without a device the callbacks wait and start
+    when one opens. Message thread only.
+*/
+class AudioDeviceService : public IService,
+                           public juce::ChangeListener,
+                           private juce::Timer
+{
+public:
+    /** Told the name of a device and whether it became available. */
+    using DeviceChangeCallback = std::function<void (const juce::String& deviceName, bool available)>;
+
+    AudioDeviceService() = default;
+    ~AudioDeviceService() override = default;
+
+    void initialise() override;
+    void shutdown() override;
+    void changeListenerCallback (juce::ChangeBroadcaster* source) override;
+
+    void addAudioCallback (juce::AudioIODeviceCallback* callback);
+    void removeAudioCallback (juce::AudioIODeviceCallback* callback);
+    juce::AudioDeviceManager& getDeviceManager() noexcept { return deviceManager; }
+
+    /** The output devices of every device type; a name that two types list appears twice. */
+    juce::StringArray getAvailableOutputDevices() const;
+    juce::StringArray getAvailableMidiInputs() const;
+    bool isDeviceAvailable (const juce::String& name) const;
+
+    /** Empty when no device is open. */
+    juce::String getCurrentDeviceName() const;
+
+    /** False when no such device is listed or a switch is running. True says only that the switch was tried. */
+    bool trySetPreferredDevice (const juce::String& name);
+    void gracefullySwitchDevice (const juce::String& name);
+
+    int getCurrentBufferSize() const;
+    juce::Array<int> getAvailableBufferSizes() const;
+    bool setBufferSize (int numSamples);
+
+    /** Returns an id for removeDeviceChangeListener(). */
+    int addDeviceChangeListener (DeviceChangeCallback callback);
+    void removeDeviceChangeListener (int listenerId);
+
+    void handleDeviceDisconnection();
+
+    /** Tries every listed device in turn, at most three times until one has opened. */
+    void handleDeviceReconnection();
+
+private:
+    struct DeviceChangeListener
+    {
+        int id;
+        DeviceChangeCallback callback;
+    };
+
+    void timerCallback() override;
+
+    void openDefaultDevice();
+    void refreshAvailableDevices();
+    void refreshToDefaultDevice();
+    void scanForDevices();
+    void handleDeviceListChange();
+    void notifyDeviceChangeListeners (const juce::String& deviceName, bool available);
+
+    bool beginReconnectionAttempt();
+    void endReconnection();
+
+    bool isDeviceOpen() const { return deviceManager.getCurrentAudioDevice() != nullptr; }
+
+    mutable juce::AudioDeviceManager deviceManager; // listing its device types is not const
+    bool refreshing = false;
+    std::vector<DeviceChangeListener> deviceChangeListeners;
+    int lastListenerId = 0;
+    juce::StringArray knownDevices;
+    juce::String currentDeviceName;
+    bool switching = false;
+    int reconnectAttempts = 0;
+
+    /** The devices that were listed when the default device last failed to open. */
+    std::optional<juce::StringArray> devicesAtFailure;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (AudioDeviceService)
+};
+
+} // namespace kv5

@@ -1,0 +1,124 @@
+#include "audio/AudioDeviceService.h"
+
+#include "support/FakeAudioDevice.h"
+#include "support/MessageLoop.h"
+
+namespace
+{
+
+/** Plays a constant for as long as a device runs it. */
+struct ConstantTone : juce::AudioIODeviceCallback
+{
+    void audioDeviceIOCallbackWithContext (const float* const*, int, float* const* outputs, int numOutputs, int numSamples,
+                                           const juce::AudioIODeviceCallbackContext&) override
+    {
+        for (int channel = 0; channel < numOutputs; ++channel)
+            juce::FloatVectorOperations::fill (outputs[channel], 0.5f, numSamples);
+    }
+
+    void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
+    void audioDeviceStopped() override {}
+};
+
+struct Fixture
+{
+    explicit Fixture (const juce::StringArray& names) : devices (addType (names, "Fake")) {}
+
+    ~Fixture() { service.shutdown(); }
+
+    FakeDeviceType& addType (const juce::StringArray& names, const juce::String& typeName)
+    {
+        auto type = std::make_unique<FakeDeviceType> (names, typeName);
+        auto& added = *type;
+        service.getDeviceManager().addAudioDeviceType (std::move (type));
+        return added;
+    }
+
+    kv5::AudioDeviceService service;
+    FakeDeviceType& devices;
+};
+
+struct AudioDeviceServiceTests : juce::UnitTest
+{
+    AudioDeviceServiceTests() : UnitTest ("AudioDeviceService", "audio") {}
+
+    void runTest() override
+    {
+        beginTest ("a page's sound comes back when the device is pulled out and another is plugged in");
+        {
+            Fixture f ({ "Speakers" });
+            f.service.initialise();
+            ConstantTone tone;
+            f.service.addAudioCallback (&tone);
+            expectEquals (f.devices.pump (64).getSample (1, 63), 0.5f);
+
+            f.devices.setDevices ({});
+            expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName().isEmpty(); }));
+            expectEquals (f.devices.pump (64).getSample (0, 0), 0.0f);
+
+            f.devices.setDevices ({ "Headphones" });
+            expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Headphones"; }));
+            expectEquals (f.devices.pump (64).getSample (0, 0), 0.5f);
+
+            f.service.removeAudioCallback (&tone);
+            expectEquals (f.devices.pump (64).getSample (0, 0), 0.0f);
+        }
+
+        beginTest ("a device that can't be opened is tried again after a while, not all the time");
+        {
+            Fixture f ({});
+            f.service.initialise();
+            f.devices.failToOpen = true;
+            f.devices.setDevices ({ "Busy" });
+
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (300);
+            expectEquals (f.devices.numOpenAttempts, 1);
+
+            f.devices.failToOpen = false;
+            expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Busy"; }));
+
+            f.devices.failToOpen = true;
+            f.service.getDeviceManager().closeAudioDevice();
+            f.devices.numOpenAttempts = 0;
+
+            for (int i = 0; i < 3; ++i)
+                f.service.handleDeviceReconnection();
+
+            const auto attemptsBeforeLimit = f.devices.numOpenAttempts;
+            f.service.handleDeviceReconnection();
+            expectGreaterThan (attemptsBeforeLimit, 2);
+            expectEquals (f.devices.numOpenAttempts, attemptsBeforeLimit);
+        }
+
+        beginTest ("devices of all types are offered and can be chosen, with their buffer sizes");
+        {
+            Fixture f ({ "Speakers" });
+            f.addType ({ "Interface" }, "Other");
+            f.service.initialise();
+            expect (f.service.getAvailableOutputDevices() == juce::StringArray { "Speakers", "Interface" });
+
+            expect (! f.service.trySetPreferredDevice ("interface"));
+            expectEquals (f.service.getCurrentDeviceName(), juce::String ("Speakers"));
+
+            expect (f.service.trySetPreferredDevice ("Interface"));
+            expectEquals (f.service.getCurrentDeviceName(), juce::String ("Interface"));
+
+            expect (f.service.setBufferSize (64));
+            expectEquals (f.service.getCurrentBufferSize(), 64);
+            expect (f.service.getAvailableBufferSizes() == juce::Array<int> { 64, 256, 512 });
+        }
+
+        beginTest ("without a device there are sizes to show, but none can be set");
+        {
+            Fixture f ({});
+            f.service.initialise();
+            expectEquals (f.service.getCurrentBufferSize(), 512);
+            expect (f.service.getAvailableBufferSizes() == juce::Array<int> { 128, 256, 512, 1024, 2048 });
+            expect (! f.service.setBufferSize (256));
+        }
+    }
+};
+
+AudioDeviceServiceTests audioDeviceServiceTests;
+
+} // namespace
