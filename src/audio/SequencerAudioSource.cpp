@@ -1,0 +1,370 @@
+#include "audio/SequencerAudioSource.h"
+
+#include "audio/MicroFade.h"
+
+namespace kv5
+{
+
+static constexpr double microFadeSeconds = 0.002;
+static constexpr double maxSwing = 75.0;
+
+static void log (const juce::String& message)
+{
+    juce::Logger::writeToLog ("[SequencerAudioSource] " + message);
+}
+
+SequencerAudioSource::SequencerAudioSource()
+{
+    log ("=== CREATED ===");
+}
+
+SequencerAudioSource::~SequencerAudioSource()
+{
+    log ("=== DESTROYED ===");
+}
+
+//==============================================================================
+void SequencerAudioSource::setPattern (const std::vector<RowData>& newRows, const Config& newConfig)
+{
+    log ("setPattern: " + juce::String (newRows.size()) + " rows, " + juce::String (newConfig.stepsPerBar * newConfig.numBars) + " steps");
+
+    const std::lock_guard<std::mutex> lock (editLock);
+    rows = newRows;
+    config = newConfig;
+    rebuildSchedule();
+}
+
+void SequencerAudioSource::setTempo (double bpm)
+{
+    {
+        const std::lock_guard<std::mutex> lock (editLock);
+        tempo = juce::jlimit (20.0, 400.0, bpm);
+        rebuildSchedule();
+    }
+
+    log ("setTempo: " + juce::String (bpm) + " BPM");
+}
+
+void SequencerAudioSource::setSwing (double percent)
+{
+    const std::lock_guard<std::mutex> lock (editLock);
+    config.swing = juce::jlimit (0.0, maxSwing, percent);
+    rebuildSchedule();
+}
+
+void SequencerAudioSource::setCell (int row, int step, bool on)
+{
+    const std::lock_guard<std::mutex> lock (editLock);
+
+    if (! juce::isPositiveAndBelow (row, rows.size()) || ! juce::isPositiveAndBelow (step, rows[(size_t) row].steps.size()))
+        return;
+
+    rows[(size_t) row].steps[(size_t) step] = on;
+    rebuildSchedule();
+}
+
+template <typename Change>
+bool SequencerAudioSource::changeRow (int row, Change&& change)
+{
+    const std::lock_guard<std::mutex> lock (editLock);
+
+    if (! juce::isPositiveAndBelow (row, rows.size()))
+        return false;
+
+    change (rows[(size_t) row]);
+    publish();
+    return true;
+}
+
+void SequencerAudioSource::setRowSample (int row, const SampleBuffer& sample)
+{
+    if (changeRow (row, [&] (RowData& data) { data.sample = sample; }))
+        log ("setRowSample: row " + juce::String (row) + " updated");
+}
+
+void SequencerAudioSource::setRowMuted (int row, bool muted)
+{
+    changeRow (row, [=] (RowData& data) { data.muted = muted; });
+}
+
+void SequencerAudioSource::setRowSoloed (int row, bool soloed)
+{
+    changeRow (row, [=] (RowData& data) { data.soloed = soloed; });
+}
+
+void SequencerAudioSource::setRowVolume (int row, float gain)
+{
+    if (changeRow (row, [=] (RowData& data) { data.volume = gain; }))
+        log ("setRowVolume: row " + juce::String (row) + " = " + juce::String (gain, 2));
+}
+
+void SequencerAudioSource::setRowPan (int row, float pan)
+{
+    changeRow (row, [=] (RowData& data) { data.pan = juce::jlimit (0.0f, 1.0f, pan); });
+}
+
+//==============================================================================
+void SequencerAudioSource::start()
+{
+    log ("START");
+
+    {
+        const std::lock_guard<std::mutex> lock (editLock);
+        rebuildSchedule();
+    }
+
+    currentStep = 0;
+    stepProgress = 0.0f;
+    rewindPending = true;
+    playing = true;
+}
+
+void SequencerAudioSource::stop()
+{
+    log ("STOP");
+    playing = false;
+}
+
+void SequencerAudioSource::prepareToPlay (int samplesPerBlockExpected, double sampleRate)
+{
+    log ("prepareToPlay: " + juce::String (sampleRate) + " Hz, block=" + juce::String (samplesPerBlockExpected));
+
+    const std::lock_guard<std::mutex> lock (editLock);
+    schedule.deviceRate = sampleRate;
+    rebuildSchedule();
+}
+
+void SequencerAudioSource::releaseResources()
+{
+    log ("releaseResources");
+    voicesMustStop = true;
+}
+
+//==============================================================================
+int SequencerAudioSource::calculateStepSamplePosition (int step) const
+{
+    const std::lock_guard<std::mutex> lock (editLock);
+    return getStepStart (step);
+}
+
+int SequencerAudioSource::getStepStart (int step) const
+{
+    const auto stepLength = schedule.stepLength();
+    const auto isLate = step % 2 != 0 && config.swing > 0.0;
+    const auto delay = isLate ? std::min (config.swing, maxSwing) / 100.0 * 0.5 * stepLength : 0.0;
+    return step * stepLength + (int) delay;
+}
+
+void SequencerAudioSource::rebuildSchedule()
+{
+    schedule.triggers.clear();
+    schedule.numSteps = std::max (0, config.stepsPerBar * config.numBars);
+
+    const auto loopSeconds = schedule.numSteps * 60.0 * config.beatsPerBar / (tempo * config.stepsPerBar);
+    const auto loopLength = loopSeconds * schedule.deviceRate;
+    const auto isPlayable = loopLength >= 1.0 && loopLength <= std::numeric_limits<int>::max();
+    schedule.loopLength = isPlayable ? (int) loopLength : 0;
+
+    if (isPlayable)
+    {
+        log ("rebuildSchedule: " + juce::String (schedule.numSteps) + " steps, " + juce::String (schedule.loopLength) + " samples ("
+             + juce::String (loopSeconds, 3) + "s)");
+
+        for (int step = 0; step < schedule.numSteps; ++step)
+            for (int row = 0; row < (int) rows.size(); ++row)
+                scheduleStep (row, step);
+
+        std::stable_sort (schedule.triggers.begin(), schedule.triggers.end(),
+                          [] (const auto& a, const auto& b) { return a.samplePosition < b.samplePosition; });
+
+        log ("Schedule: " + juce::String (schedule.triggers.size()) + " triggers");
+    }
+
+    publish();
+}
+
+void SequencerAudioSource::scheduleStep (int row, int step)
+{
+    const auto& data = rows[(size_t) row];
+
+    if (! juce::isPositiveAndBelow (step, data.steps.size()) || ! data.steps[(size_t) step])
+        return;
+
+    const auto details = juce::isPositiveAndBelow (step, data.stepData.size()) ? data.stepData[(size_t) step] : StepData();
+    const auto start = getStepStart (step);
+    const auto stepLength = (float) schedule.stepLength();
+
+    for (const auto& [position, velocity] : RollCalculator::calculateTriggers (details.rollStyle, details.rollCount, details.velocity,
+                                                                               details.velocityShape, details.rollIntensity))
+    {
+        juce::ignoreUnused (velocity);
+        schedule.triggers.push_back ({ start + (int) (stepLength * position), row });
+    }
+}
+
+void SequencerAudioSource::publish()
+{
+    const auto anySoloed = std::any_of (rows.begin(), rows.end(), [] (const RowData& row) { return row.soloed; });
+    auto next = std::make_shared<Playback>();
+    next->schedule = schedule;
+
+    for (const auto& row : rows)
+    {
+        const auto* buffer = row.sample.buffer.get();
+        const auto hasAudio = buffer != nullptr && buffer->getNumChannels() > 0 && buffer->getNumSamples() > 0;
+        next->rows.push_back ({ row.sample, hasAudio && ! row.muted && (row.soloed || ! anySoloed), row.volume, row.pan });
+    }
+
+    playbacksInUse.push_back (next);
+
+    {
+        const std::lock_guard<std::mutex> lock (handoverLock);
+        published = std::move (next);
+    }
+
+    // Those that only this list still holds are freed here instead of on the audio thread.
+    playbacksInUse.erase (std::remove_if (playbacksInUse.begin(), playbacksInUse.end(),
+                                          [] (const auto& candidate) { return candidate.use_count() == 1; }),
+                          playbacksInUse.end());
+}
+
+//==============================================================================
+bool SequencerAudioSource::adoptPublished() noexcept
+{
+    const std::unique_lock<std::mutex> lock (handoverLock, std::try_to_lock);
+
+    if (! lock.owns_lock())
+        return false;
+
+    if (published != nullptr)
+        playback = std::move (published);
+
+    return true;
+}
+
+void SequencerAudioSource::getNextAudioBlock (const juce::AudioSourceChannelInfo& info)
+{
+    info.clearActiveBufferRegion();
+    const auto isUpToDate = adoptPublished();
+
+    if (voicesMustStop.exchange (false) || ! playing)
+        stopVoices();
+
+    // When an edit is being handed over just now, the old pattern plays on, but a start waits for the new one.
+    if (! playing || (rewindPending && ! isUpToDate))
+        return;
+
+    if (rewindPending.exchange (false))
+        rewind();
+
+    if (playback == nullptr || playback->schedule.loopLength <= 0)
+        return;
+
+    fireTriggers (info.numSamples);
+
+    const auto fadeFrames = microFadeEnabledFlag() ? (int) (playback->schedule.deviceRate * microFadeSeconds) : 0;
+
+    for (auto& voice : voices)
+        if (voice.isActive())
+            voice.render (info, fadeFrames);
+}
+
+void SequencerAudioSource::rewind() noexcept
+{
+    stopVoices();
+    samplesPlayed = 0;
+    nextTrigger = 0;
+}
+
+void SequencerAudioSource::stopVoices() noexcept
+{
+    for (auto& voice : voices)
+        voice.buffer.reset();
+}
+
+void SequencerAudioSource::fireTriggers (int numSamples) noexcept
+{
+    const auto& [deviceRate, numSteps, loopLength, triggers] = playback->schedule;
+    int position = 0;
+
+    for (int remaining = numSamples; remaining > 0;)
+    {
+        position = (int) (samplesPlayed % loopLength);
+
+        if (position == 0 && samplesPlayed > 0)
+            nextTrigger = 0;
+
+        const auto numUntilWrap = std::min (remaining, loopLength - position);
+        position += numUntilWrap - 1;
+
+        for (; nextTrigger < triggers.size() && triggers[nextTrigger].samplePosition <= position; ++nextTrigger)
+            triggerVoice (triggers[nextTrigger].row);
+
+        samplesPlayed += numUntilWrap;
+        remaining -= numUntilWrap;
+    }
+
+    if (const auto stepLength = playback->schedule.stepLength(); stepLength > 0)
+    {
+        currentStep = position / stepLength % numSteps;
+        stepProgress = (float) (position % stepLength) / (float) stepLength;
+    }
+}
+
+void SequencerAudioSource::triggerVoice (int rowIndex) noexcept
+{
+    const auto& row = playback->rows[(size_t) rowIndex];
+
+    if (! row.audible)
+        return;
+
+    const auto deviceRate = playback->schedule.deviceRate;
+    const auto sampleRate = row.sample.sampleRate > 0.0 ? row.sample.sampleRate : deviceRate;
+    const auto ratio = sampleRate / deviceRate;
+
+    if (std::abs (ratio - 1.0) > 0.001)
+        realtimeLog.post ([] (const RealtimeLog::Numbers& n)
+                          {
+                              return "[SequencerAudioSource] Row " + juce::String ((int) n[0]) + " resample: " + juce::String (n[1]) + "Hz -> "
+                                   + juce::String (n[2]) + "Hz (ratio=" + juce::String (n[3], 4) + ") vol=" + juce::String (n[4], 2);
+                          },
+                          { (double) rowIndex, sampleRate, deviceRate, ratio, (double) row.volume });
+
+    const auto idle = std::find_if (voices.begin(), voices.end(), [] (const Voice& voice) { return ! voice.isActive(); });
+    auto& voice = idle != voices.end() ? *idle : voices.front();
+    voice = { { playback, row.sample.buffer.get() }, 0.0, ratio, row.volume, row.pan };
+}
+
+//==============================================================================
+void SequencerAudioSource::Voice::render (const juce::AudioSourceChannelInfo& info, int fadeFrames) noexcept
+{
+    const auto numFrames = buffer->getNumSamples();
+    const auto lastSource = buffer->getNumChannels() - 1;
+    const auto numOutputs = info.buffer->getNumChannels();
+    auto* const* const outputs = info.buffer->getArrayOfWritePointers();
+
+    const auto leftGain = numOutputs > 1 ? gain * std::cos (pan * juce::MathConstants<float>::halfPi) : gain;
+    const auto rightGain = gain * std::sin (pan * juce::MathConstants<float>::halfPi);
+    const auto fades = fadeFrames > 0 && 2 * fadeFrames < numFrames;
+
+    for (int i = info.startSample; i < info.startSample + info.numSamples; ++i, position += rate)
+    {
+        if (position >= numFrames - 1)
+        {
+            buffer.reset();
+            return;
+        }
+
+        const auto frame = (int) position;
+        const auto fraction = (float) (position - frame);
+        const auto fade = fades ? (float) std::min ({ 1.0, position / fadeFrames, (numFrames - position) / fadeFrames }) : 1.0f;
+
+        for (int channel = 0; channel < numOutputs; ++channel)
+        {
+            const auto* source = buffer->getReadPointer (std::min (channel, lastSource), frame);
+            outputs[channel][i] += (source[0] + fraction * (source[1] - source[0])) * fade * (channel == 0 ? leftGain : rightGain);
+        }
+    }
+}
+
+} // namespace kv5
