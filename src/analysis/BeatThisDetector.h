@@ -1,0 +1,47 @@
+#pragma once
+
+#include "app/core/Juce.h"
+
+#include <memory>
+#include <vector>
+
+namespace kv5
+{
+
+/** Finds tempo, beats and downbeats with the neural model "beat_this.onnx".
+
+    The model is looked for and loaded on first use, once; without it every request is answered with an
+    invalid result. All work runs on the calling thread, and several threads may share a detector.
+*/
+class BeatThisDetector
+{
+public:
+    struct Result
+    {
+        double bpm = 0.0;
+        double confidence = 0.0;           ///< 0 to 1: the share of beat intervals close to their median
+        std::vector<double> beatTimes;     ///< in seconds, ascending
+        std::vector<double> downbeatTimes; ///< in seconds, ascending; each is also a beat
+        bool valid = false;
+    };
+
+    BeatThisDetector();
+    ~BeatThisDetector();
+
+    /** Blocks until the first attempt to load the model is over. */
+    bool isLoaded();
+
+    /** Analyses the whole buffer. Never throws. */
+    Result detect (const juce::AudioBuffer<float>& buffer, double sampleRate);
+
+    /** The tempo that a list of beats stands for; the downbeats are handed through. */
+    static Result tempoFromBeats (std::vector<double> beatTimes, std::vector<double> downbeatTimes);
+
+private:
+    struct Impl;
+    std::unique_ptr<Impl> impl_;
+
+    JUCE_DECLARE_NON_COPYABLE (BeatThisDetector)
+};
+
+} // namespace kv5

@@ -1,0 +1,134 @@
+#include "analysis/SpectralFluxDetector.h"
+
+#include "analysis/SpectralFlux.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace kv5
+{
+
+namespace
+{
+
+void log (const juce::String& message)
+{
+    juce::Logger::writeToLog ("[SpectralFluxDetector] " + message);
+}
+
+} // namespace
+
+std::vector<juce::int64> SpectralFluxDetector::detect (const float* samples, int numSamples, double sampleRate) const
+{
+    if (samples == nullptr || numSamples < (1 << fftOrder))
+        return {};
+
+    log ("=== detect START ===");
+    log ("  samples=" + juce::String (numSamples) + " sr=" + juce::String (sampleRate) + " fftOrder=" + juce::String (fftOrder) + " hop=" + juce::String (hop));
+
+    const auto flux = computeSpectralFlux (samples, numSamples);
+    log ("  Stage 1: " + juce::String (flux.size()) + " flux frames computed");
+
+    if (flux.empty())
+        return {};
+
+    const auto threshold = computeAdaptiveThreshold (flux);
+    log ("  Stage 2: adaptive threshold computed");
+
+    const auto peaks = pickPeaks (flux, threshold);
+    log ("  Stage 3: " + juce::String (peaks.size()) + " raw peaks detected");
+
+    if (peaks.empty())
+        return {};
+
+    std::vector<juce::int64> positions;
+
+    for (const auto peak : peaks)
+        positions.push_back (backtrack (samples, numSamples, std::min ((juce::int64) peak * hop, (juce::int64) numSamples - 1)));
+
+    auto onsets = enforceMinSpacing (positions, sampleRate);
+    log ("  Stage 4: " + juce::String (onsets.size()) + " onsets after backtrack + spacing filter");
+    log ("=== detect END ===");
+    return onsets;
+}
+
+std::vector<float> SpectralFluxDetector::computeSpectralFlux (const float* samples, int numSamples) const
+{
+    const juce::dsp::FFT fft (fftOrder);
+    return spectralFlux (fft, samples, numSamples, hop, fft.getSize() / 2);
+}
+
+std::vector<float> SpectralFluxDetector::computeAdaptiveThreshold (const std::vector<float>& flux) const
+{
+    const auto reach = std::max (0, medianWindow / 2);
+    const auto numFrames = (int) flux.size();
+    std::vector<float> threshold;
+
+    for (int frame = 0; frame < numFrames; ++frame)
+        threshold.push_back (thresholdMultiplier * median ({ flux.begin() + std::max (0, frame - reach), flux.begin() + std::min (numFrames, frame + reach + 1) }));
+
+    return threshold;
+}
+
+std::vector<int> SpectralFluxDetector::pickPeaks (const std::vector<float>& flux, const std::vector<float>& threshold) const
+{
+    std::vector<int> peaks;
+
+    for (std::size_t i = 1; i + 1 < flux.size(); ++i)
+        if (flux[i] > threshold[i] && flux[i] > flux[i - 1] && flux[i] >= flux[i + 1])
+            peaks.push_back ((int) i);
+
+    return peaks;
+}
+
+juce::int64 SpectralFluxDetector::backtrack (const float* samples, int numSamples, juce::int64 position) const
+{
+    constexpr juce::int64 blockLength = 32;
+
+    const auto meanEnergy = [&] (juce::int64 start)
+    {
+        const auto* block = samples + start;
+        const auto length = std::min (blockLength, numSamples - start);
+        return std::inner_product (block, block + length, block, 0.0f) / (float) length;
+    };
+
+    auto quietest = position;
+    auto least = meanEnergy (position);
+
+    for (auto start = position - blockLength; start >= std::max ((juce::int64) 0, position - backtrackWindow); start -= blockLength)
+    {
+        const auto energy = meanEnergy (start);
+
+        if (energy < least)
+        {
+            least = energy;
+            quietest = start;
+        }
+    }
+
+    return quietest;
+}
+
+std::vector<juce::int64> SpectralFluxDetector::enforceMinSpacing (const std::vector<juce::int64>& positions, double sampleRate) const
+{
+    const auto minGap = (juce::int64) (sampleRate * minSpacingSeconds);
+    std::vector<juce::int64> kept;
+
+    for (const auto position : positions)
+        if (kept.empty() || position - kept.back() >= minGap)
+            kept.push_back (position);
+
+    return kept;
+}
+
+float SpectralFluxDetector::median (std::vector<float> values)
+{
+    if (values.empty())
+        return 0.0f;
+
+    const auto middle = values.begin() + (std::ptrdiff_t) (values.size() / 2);
+    std::nth_element (values.begin(), middle, values.end());
+    return *middle;
+}
+
+} // namespace kv5
