@@ -1,0 +1,121 @@
+#include "app/MainWindow.h"
+#include "app/NativeDrag.h"
+#include "app/StepLog.h"
+
+#include <iostream>
+
+namespace kv5
+{
+
+static constexpr int startWidth = 1100;
+static constexpr int startHeight = 750;
+
+static const juce::String tag ("[MainWindow]");
+
+static void log (const juce::String& text)
+{
+    juce::Logger::writeToLog (tag + " " + text);
+}
+
+MainWindow::MainWindow (const juce::String& name)
+try : juce::DocumentWindow (name,
+                            juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId),
+                            juce::DocumentWindow::allButtons,
+                            true)
+{
+    loggedStep (tag, "Hiding the title bar", [this]
+                {
+                    setUsingNativeTitleBar (false);
+                    setTitleBarHeight (0);
+                    setResizable (true, true);
+                });
+
+    loggedStep (tag, "Building the content", [this]
+                {
+                    auto root = std::make_unique<RootComponent>();
+                    auto& content = *root;
+                    setContentOwned (root.release(), true);
+                    setSize (startWidth, startHeight);
+                    content.attachBus();
+                });
+
+    loggedStep (tag, "Showing the window", [this]
+                {
+                    centreWithSize (startWidth, startHeight);
+                    setVisible (true);
+
+                    // The content asked for the focus while there was no window to have it.
+                    getContentComponent()->grabKeyboardFocus();
+                });
+
+    if (auto* peer = getPeer())
+    {
+        juce::Logger::writeToLog ("???? [MainWindow] Registering native drag types on peer NSView");
+        registerNativeDragTypes (peer->getNativeHandle());
+    }
+    else
+    {
+        juce::Logger::writeToLog ("??? [MainWindow] WARNING: No peer available for drag type registration");
+    }
+}
+catch (...)
+{
+    logConstructorException (tag);
+}
+
+static void quitApplication()
+{
+    if (auto* app = juce::JUCEApplicationBase::getInstance())
+        app->systemRequestedQuit();
+}
+
+void MainWindow::closeButtonPressed()
+{
+    const auto* root = dynamic_cast<RootComponent*> (getContentComponent());
+
+    if (root == nullptr || ! root->isBatchRunning())
+    {
+        quitApplication();
+        return;
+    }
+
+    log ("Close requested during batch processing - showing confirmation");
+
+    juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::WarningIcon,
+                                        "Batch Processing In Progress",
+                                        "Batch processing is still running.\n\n"
+                                        "Closing now will cancel processing and samples may be incomplete.\n\n"
+                                        "Are you sure you want to exit?",
+                                        "Exit Anyway",
+                                        "Continue Processing",
+                                        this,
+                                        juce::ModalCallbackFunction::create ([] (int result)
+                                                                             {
+                                                                                 if (result == 1)
+                                                                                 {
+                                                                                     log ("User confirmed exit during batch processing");
+                                                                                     quitApplication();
+                                                                                 }
+                                                                                 else
+                                                                                 {
+                                                                                     log ("User chose to continue batch processing");
+                                                                                 }
+                                                                             }));
+}
+
+std::unique_ptr<RootComponent> createRootComponent()
+{
+    std::cerr << "[createRootComponent] step 1: constructing\n";
+    auto root = std::make_unique<RootComponent>();
+
+    std::cerr << "[createRootComponent] step 2: setSize\n";
+    root->setSize (startWidth, startHeight);
+
+    std::cerr << "[createRootComponent] step 3: attachBus\n";
+    root->attachBus();
+
+    std::cerr << "[createRootComponent] step 4: done\n";
+    return root;
+}
+
+} // namespace kv5

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/RootComponent.h"
+
+namespace kv5
+{
+
+/** The program's one window. It has no title bar: its controls are buttons inside the content. */
+class MainWindow : public juce::DocumentWindow
+{
+public:
+    /** Builds the content and shows the window. */
+    explicit MainWindow (const juce::String& name);
+
+    /** Quits, after a question when a batch is still running. */
+    void closeButtonPressed() override;
+};
+
+/** The window's content in its starting size and connected to the event bus, for hosts that bring their own window. */
+std::unique_ptr<RootComponent> createRootComponent();
+
+} // namespace kv5

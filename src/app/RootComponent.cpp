@@ -1,0 +1,256 @@
+#include "app/RootComponent.h"
+#include "app/StepLog.h"
+#include "app/core/AppAccess.h"
+#include "app/core/Text.h"
+
+namespace kv5
+{
+
+namespace
+{
+const juce::String tag ("[RootComponent]");
+
+// F12 pressed so often within gestureWindowMs_ toggles the developer view.
+constexpr int gesturePressesNeeded = 5;
+
+constexpr int developerStrip = 180; // width of the navigation list and height of the console
+constexpr int titleStrip = 28;
+constexpr int titleButtonSize = 20;
+constexpr int titleButtonSpacing = 26;
+
+EventBus& requireBus()
+{
+    if (auto* bus = AppAccess::bus())
+        return *bus;
+
+    throw std::logic_error ("The window's content needs an event bus");
+}
+
+const char* yesOrNo (bool value)
+{
+    return value ? "YES" : "NO";
+}
+
+void log (const juce::String& text)
+{
+    juce::Logger::writeToLog (tag + " " + text);
+}
+} // namespace
+
+//==============================================================================
+RootComponent::RootComponent()
+try : smodePage_ (requireBus())
+{
+    setWantsKeyboardFocus (true);
+    grabKeyboardFocus();
+
+    juce::LookAndFeel::setDefaultLookAndFeel (&lookAndFeel_);
+
+    loggedStep (tag, "Adding the pages", [this] { addPages(); });
+    loggedStep (tag, "Showing the first page", [this] { showFirstPage(); });
+    loggedStep (tag, "Adding the title bar", [this] { addTitleBar(); });
+    loggedStep (tag, "Connecting the pages", [this] { connectPages(); });
+
+    log ("Scheduling deferred GIF preload (300ms)...");
+    juce::Timer::callAfterDelay (300, [this, alive = alive_.token()]
+                                 {
+                                     if (! alive)
+                                         return;
+
+                                     log ("Deferred GIF preload starting...");
+                                     processing_.preloadResources();
+                                     log ("Deferred GIF preload complete");
+                                 });
+}
+catch (...)
+{
+    logConstructorException (tag);
+}
+
+void RootComponent::addPages()
+{
+    addAndMakeVisible (navList_);
+    navList_.setModel (&navModel_);
+    navList_.setRowHeight (26);
+    navList_.setVisible (developerView_);
+
+    addAndMakeVisible (pagesContainer_);
+    pagesContainer_.setInterceptsMouseClicks (false, true);
+
+    mentor_ = createMentorPage();
+    initial_.setVisible (true);
+
+    // The child index is the page index.
+    for (auto* page : getPages())
+        pagesContainer_.addChildComponent (page);
+}
+
+std::array<juce::Component*, RootComponent::numPages> RootComponent::getPages()
+{
+    return { &initial_, &preview_, &processing_, &browser_, &editorView_, &engineLab_, &juceEditor_, &community_, &chat_, &smodePage_, mentor_.get() };
+}
+
+std::unique_ptr<juce::Component> RootComponent::createMentorPage()
+{
+    juce::Logger::writeToLog (utf8 ("🎓 [RootComponent] Adding mentor page (index 10)"));
+
+    return std::make_unique<juce::Component>();
+}
+
+void RootComponent::addTitleBar()
+{
+    for (auto* button : std::initializer_list<juce::Button*> { &exitButton_, &pinButton_, &settingsButton_, &dragButton_, &mentorButton_ })
+        addAndMakeVisible (button);
+
+    addChildComponent (mentorNudge_);
+    mentorNudge_.onClick = [] { juce::Logger::writeToLog ("[MentorNudge] dismissed by click"); };
+
+    addAndMakeVisible (notificationButton_);
+}
+
+RootComponent::~RootComponent()
+{
+    juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] === DESTRUCTOR START ==="));
+
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+    alive_.expire();
+    unsubscribeAll();
+    saveUIState();
+    stopTimer();
+
+    juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] === DESTRUCTOR END ==="));
+}
+
+void RootComponent::unsubscribeAll()
+{
+    auto* bus = AppAccess::bus();
+
+    if (bus == nullptr)
+        return;
+
+    const std::pair<const char*, EventBus::HandlerId> subscriptions[] = {
+        { "update.available", updateAvailableSubId_ },
+        { "wave_editor.open", waveEditorOpenSubId_ },
+        { "processing.viz", processingVizSubId_ },
+        { "processing.progress", processingProgressSubId_ },
+        { "processing.result", processingResultSubId_ },
+        { "smode.workflow.ready", smodeReadySubId_ },
+        { "smode.workflow.error", smodeErrorSubId_ },
+        { "state.restored", stateRestoredSubId_ },
+        { "ui.navigate", uiNavigateSubId_ }
+    };
+
+    for (const auto& [topic, id] : subscriptions)
+        if (id != 0)
+            bus->unsubscribe (topic, id);
+}
+
+//==============================================================================
+bool RootComponent::keyPressed (const juce::KeyPress& key)
+{
+    if (key.getKeyCode() != juce::KeyPress::F12Key)
+        return juce::Component::keyPressed (key);
+
+    if (gesturePresses_ == 0)
+        startTimer (gestureWindowMs_);
+
+    if (++gesturePresses_ < gesturePressesNeeded)
+        return juce::Component::keyPressed (key);
+
+    timerCallback();
+    toggleDeveloperView();
+    return true;
+}
+
+void RootComponent::timerCallback()
+{
+    gesturePresses_ = 0;
+    stopTimer();
+}
+
+void RootComponent::toggleDeveloperView()
+{
+    developerView_ = ! developerView_;
+    navList_.setVisible (developerView_);
+    resized();
+}
+
+//==============================================================================
+void RootComponent::resized()
+{
+    const auto bounds = getLocalBounds();
+    const auto pagesHeight = developerView_ ? bounds.getHeight() - developerStrip : bounds.getHeight();
+    auto pages = bounds.withHeight (pagesHeight);
+
+    // reduced() stops at a size of 0, however small or negative the area is.
+    navList_.setBounds (navList_.isVisible() ? pages.removeFromLeft (developerStrip).reduced (4) : juce::Rectangle<int>());
+    pagesContainer_.setBounds (pages.reduced (4));
+
+    layOutTitleBar (pagesContainer_.getBounds());
+
+    for (auto* page : getPages())
+        page->setBounds (pagesContainer_.getLocalBounds());
+}
+
+void RootComponent::layOutTitleBar (juce::Rectangle<int> container)
+{
+    const auto top = container.getY() + std::min (container.getHeight(), titleStrip) / 2 - titleButtonSize / 2;
+    auto x = container.getX() + container.getWidth() / 2 - 62;
+
+    for (auto* button : std::initializer_list<juce::Button*> { &pinButton_, &settingsButton_, &dragButton_, &mentorButton_, &exitButton_ })
+    {
+        button->setBounds (x, top, titleButtonSize, titleButtonSize);
+        x += titleButtonSpacing;
+    }
+
+    notificationButton_.setBounds (container.getRight() - 28, top, titleButtonSize, titleButtonSize);
+
+    constexpr int nudgeWidth = 210, nudgeHeight = 42, margin = 8;
+    const auto nudgeX = std::min (getWidth() - nudgeWidth - margin, mentorButton_.getBounds().getCentreX() - nudgeWidth / 2);
+    mentorNudge_.setBounds (std::max (margin, nudgeX), mentorButton_.getBottom() + 6, nudgeWidth, nudgeHeight);
+}
+
+//==============================================================================
+bool RootComponent::isInterestedInFileDrag (const juce::StringArray& files)
+{
+    log ("=== isInterestedInFileDrag === page=" + juce::String (currentPage_));
+
+    for (int i = 0; i < files.size(); ++i)
+        log ("  file[" + juce::String (i) + "]: " + files[i]);
+
+    if (currentPage_ != startPage)
+    {
+        log ("  NOT on InitialPage, ignoring drag");
+        return false;
+    }
+
+    const auto interested = initial_.isInterestedInFileDrag (files);
+    log (juce::String ("  InitialPage interested: ") + yesOrNo (interested));
+    return interested;
+}
+
+void RootComponent::fileDragEnter (const juce::StringArray&, int, int)
+{
+    log ("fileDragEnter called - forwarding to InitialPage");
+
+    if (currentPage_ == startPage)
+        initial_.setDragHighlight (true);
+}
+
+void RootComponent::fileDragExit (const juce::StringArray&)
+{
+    log ("fileDragExit called - forwarding to InitialPage");
+
+    if (currentPage_ == startPage)
+        initial_.setDragHighlight (false);
+}
+
+void RootComponent::filesDropped (const juce::StringArray& files, int x, int y)
+{
+    log ("filesDropped called - forwarding to InitialPage");
+
+    if (currentPage_ == startPage)
+        initial_.filesDropped (files, x, y);
+}
+
+} // namespace kv5

@@ -1,0 +1,83 @@
+#include "app/RootComponent.h"
+#include "app/core/AppAccess.h"
+#include "app/core/Text.h"
+
+namespace kv5
+{
+
+namespace
+{
+void log (const juce::String& text)
+{
+    juce::Logger::writeToLog ("[Navigation] " + text);
+}
+
+const char* yesOrNo (bool value)
+{
+    return value ? "YES" : "NO";
+}
+} // namespace
+
+//==============================================================================
+void RootComponent::NavModel::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected)
+{
+    g.fillAll (selected ? juce::Colours::darkgrey : juce::Colours::transparentBlack);
+    g.setColour (juce::Colours::white);
+    g.drawText (pageNames[row], 6, 0, width - 12, height, juce::Justification::centredLeft, true);
+}
+
+void RootComponent::showFirstPage()
+{
+    juce::Logger::writeToLog (utf8 ("🔄 [RootComponent] Switching to initial page"));
+    switchTo (startPage);
+}
+
+void RootComponent::switchTo (int page)
+{
+    log ("switchTo(" + juce::String (page) + ") called, from page " + juce::String (currentPage_));
+
+    if (page != currentPage_)
+    {
+        previousPage_ = currentPage_;
+        currentPage_ = page;
+        log ("Updated history: previousPage=" + juce::String (previousPage_) + ", currentPage=" + juce::String (currentPage_));
+    }
+
+    const auto browserVisible = browser_.isVisible();
+    log (juce::String ("browserVisible=") + yesOrNo (browserVisible) + " targetNotBrowser=" + yesOrNo (page != browserPage));
+
+    if (browserVisible && page != browserPage)
+    {
+        log ("Leaving Sample Browser - stopping background work");
+        browser_.stopBackgroundWork();
+    }
+
+    for (int i = 0; i < pagesContainer_.getNumChildComponents(); ++i)
+        pagesContainer_.getChildComponent (i)->setVisible (i == page);
+
+    // Selecting another row calls back into this function once, which then finds the page already current.
+    if (juce::isPositiveAndBelow (page, navModel_.getNumRows()))
+        navList_.selectRow (page, false, true);
+
+    auto& state = ServiceLocator::uiState_;
+    state.currentPage = currentPage_;
+    state.previousPage = previousPage_;
+    state.browserFolder = browser_.getCurrentFolder().getFullPathName();
+    state.libraryMode = browser_.isInLibraryMode();
+    state.lastFolder = browser_.getLibraryFolder().getFullPathName();
+    state.hasState = true;
+
+    log ("switchTo(" + juce::String (page) + ") completed");
+}
+
+void RootComponent::saveUIState()
+{
+    auto& state = ServiceLocator::uiState_;
+    state.libraryMode = browser_.isInLibraryMode();
+    state.lastFolder = (state.libraryMode ? browser_.getLibraryFolder() : browser_.getCurrentFolder()).getFullPathName();
+    state.lastPage = currentPage_;
+
+    juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] Saved UIState: libraryMode=") + (state.libraryMode ? "true" : "false") + " folder=" + state.lastFolder);
+}
+
+} // namespace kv5

@@ -1,0 +1,159 @@
+#include "app/RootComponent.h"
+#include "app/core/AppAccess.h"
+
+namespace kv5
+{
+
+static void log (const juce::String& text)
+{
+    juce::Logger::writeToLog (text);
+}
+
+void RootComponent::connectPages()
+{
+    initial_.onShowProcessing = [this] { switchTo (processingPage); };
+    initial_.onGoToBrowser = [this] { switchTo (browserPage); };
+    initial_.onOpenFolder = [this] { chooseSamplesFolder(); };
+    initial_.onBrowseLibrary = [this]
+    {
+        browser_.enterLibraryMode();
+        switchTo (browserPage);
+    };
+    initial_.onOpenCommunity = [this]
+    {
+        log ("[Navigation] Opening Community Hub from Initial page");
+        chat_.connectToChat();
+        switchTo (chatPage);
+    };
+
+    browser_.onHome = [this] { switchTo (startPage); };
+    browser_.onOpenInPreview = [this] (const juce::File& file) { openInPreview (file); };
+    browser_.onOpenInEditor = [this] (const juce::File& file)
+    {
+        log ("[MainWindow] Opening file in Wave Editor: " + file.getFileName());
+        editorView_.openFile (file);
+        switchTo (editorPage);
+    };
+
+    preview_.onHome = [this] { switchTo (startPage); };
+    processing_.onHome = [this] { switchTo (wavePreviewPage); };
+
+    chat_.onBack = [this]
+    {
+        log ("[Navigation] Returning from Chat to previous page");
+        chat_.disconnectFromChat();
+        switchTo (previousPage_);
+    };
+    community_.onBack = [this]
+    {
+        log ("[Navigation] Returning from Community Hub to previous page");
+        switchTo (previousPage_);
+    };
+
+    connectEditors();
+}
+
+void RootComponent::connectEditors()
+{
+    editorView_.onBack = [this]
+    {
+        log ("[Navigation] Wave Editor back button pressed, returning to page " + juce::String (previousPage_));
+        switchTo (previousPage_);
+    };
+    juceEditor_.onBack = [this]
+    {
+        log ("[Navigation] JUCE Editor back button pressed, returning to page " + juce::String (previousPage_));
+        switchTo (previousPage_);
+    };
+
+    editorView_.onEditorClosed = [this] (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex)
+    {
+        log ("[MainWindow] editorView_ back pressed - NON-DESTRUCTIVE mode");
+        log ("[MainWindow] Session saved for: " + samplePath + " (original file unchanged)");
+        updateBrowserTile (edited, samplePath, sampleIndex);
+        log ("[MainWindow] Returning to previousPage: " + juce::String (previousPage_));
+        switchTo (previousPage_);
+    };
+    juceEditor_.onEditorClosed = [this] (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex)
+    {
+        log ("[MainWindow] Wave Editor closed - session saved for: " + samplePath);
+        log ("[MainWindow] NON-DESTRUCTIVE: Original file unchanged, edits in session JSON");
+        updateBrowserTile (edited, samplePath, sampleIndex);
+        switchTo (browserPage);
+        log ("[MainWindow] Returned to browser - edits will apply during playback");
+    };
+}
+
+void RootComponent::openInPreview (const juce::File& file)
+{
+    preview_.loadFile (file);
+    switchTo (wavePreviewPage);
+}
+
+void RootComponent::updateBrowserTile (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex)
+{
+    if (edited.getNumSamples() == 0 || sampleIndex < 0)
+        return;
+
+    log ("[MainWindow] Updating browser tile waveform (temp file, non-destructive)");
+    browser_.updateSampleAudio (sampleIndex, edited, samplePath);
+}
+
+//==============================================================================
+void RootComponent::attachBus()
+{
+    auto* bus = AppAccess::bus();
+
+    if (bus == nullptr)
+        return;
+
+    waveEditorOpenSubId_ = bus->subscribe ("wave_editor.open", [this, alive = alive_.token()] (const juce::var& payload)
+                                           {
+                                               if (! payload.isObject())
+                                                   return;
+
+                                               const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (payload["file"].toString());
+                                               const auto index = (int) payload.getProperty ("index", -1);
+
+                                               juce::MessageManager::callAsync ([this, alive, file, index]
+                                                                                {
+                                                                                    if (! alive)
+                                                                                        return;
+
+                                                                                    juceEditor_.openFileWithSampleInfo (file, index);
+                                                                                    switchTo (secondEditorPage);
+                                                                                });
+                                           });
+}
+
+//==============================================================================
+/** The chooser lives until its answer has been used. */
+static void chooseFile (const juce::String& title, const juce::File& startFolder, const juce::String& patterns, int kind, std::function<void (const juce::File&)> useAnswer)
+{
+    auto chooser = std::make_shared<juce::FileChooser> (title, startFolder, patterns, true);
+    chooser->launchAsync (juce::FileBrowserComponent::openMode | kind,
+                          [chooser, useAnswer = std::move (useAnswer)] (const juce::FileChooser&) { useAnswer (chooser->getResult()); });
+}
+
+void RootComponent::chooseSamplesFolder()
+{
+    chooseFile ("Choose a samples folder", {}, {}, juce::FileBrowserComponent::canSelectDirectories, [this, alive = alive_.token()] (const juce::File& folder)
+                {
+                    if (alive && folder.isDirectory())
+                    {
+                        browser_.loadFolder (folder, false);
+                        chooseAudioFile (folder);
+                    }
+                });
+}
+
+void RootComponent::chooseAudioFile (const juce::File& folder)
+{
+    chooseFile ("Choose audio file", folder, "*.wav;*.aif;*.aiff;*.mp3;*.flac;*.ogg", juce::FileBrowserComponent::canSelectFiles, [this, alive = alive_.token()] (const juce::File& file)
+                {
+                    if (alive && file.existsAsFile())
+                        openInPreview (file);
+                });
+}
+
+} // namespace kv5

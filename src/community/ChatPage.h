@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/core/NamedPage.h"
+
+namespace kv5
+{
+
+/** The community chat. */
+class ChatPage : public NamedPage
+{
+public:
+    ChatPage() : NamedPage ("Community Chat") {}
+
+    std::function<void()> onBack;
+
+    void connectToChat() {}
+    void disconnectFromChat() {}
+};
+
+} // namespace kv5

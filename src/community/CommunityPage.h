@@ -1,0 +1,17 @@
+#pragma once
+
+#include "app/core/NamedPage.h"
+
+namespace kv5
+{
+
+/** Shows the community's web site inside the program. */
+class CommunityPage : public NamedPage
+{
+public:
+    CommunityPage() : NamedPage ("Community Hub") {}
+
+    std::function<void()> onBack;
+};
+
+} // namespace kv5

@@ -1,0 +1,118 @@
+#include "app/RootComponent.h"
+#include "app/core/AppAccess.h"
+
+namespace kv5
+{
+
+/** The window's content over a bus of its own, 1100 by 750 in size. */
+struct Content
+{
+    Content()
+    {
+        root->setSize (1100, 750);
+        root->attachBus();
+    }
+
+    template <class Child>
+    Child* find() const
+    {
+        for (auto* child : root->getChildren())
+            if (auto* found = dynamic_cast<Child*> (child))
+                return found;
+
+        return nullptr;
+    }
+
+    /** The parent of the pages. */
+    juce::Component& pages() const
+    {
+        for (auto* child : root->getChildren())
+            if (child->getNumChildComponents() == RootComponent::numPages)
+                return *child;
+
+        throw std::logic_error ("no pages");
+    }
+
+    /** The index of the only page in view, -1 for none. */
+    int visiblePage() const
+    {
+        int visible = -1;
+
+        for (int i = 0; i < pages().getNumChildComponents(); ++i)
+            if (pages().getChildComponent (i)->isVisible())
+                visible = visible == -1 ? i : -2;
+
+        return visible;
+    }
+
+    EventBus bus;
+    const juce::ScopedValueSetter<EventBus*> busInUse { ServiceLocator::bus_, &bus };
+    const std::unique_ptr<RootComponent> root = std::make_unique<RootComponent>();
+};
+
+struct RootComponentTests : juce::UnitTest
+{
+    RootComponentTests() : UnitTest ("RootComponent", "app") {}
+
+    void runTest() override
+    {
+        beginTest ("lays out the pages and the title bar, with and without the developer view");
+        {
+            Content content;
+            expect (content.pages().getBounds() == juce::Rectangle<int> (4, 4, 1092, 742));
+            expect (content.find<PinButton>()->getBounds() == juce::Rectangle<int> (488, 8, 20, 20));
+            expect (content.find<ExitButton>()->getBounds() == juce::Rectangle<int> (592, 8, 20, 20));
+            expect (content.find<NotificationButton>()->getPosition() == juce::Point<int> (1068, 8));
+            expect (content.find<MentorNudge>()->getBounds() == juce::Rectangle<int> (471, 34, 210, 42));
+
+            const juce::KeyPress f12 (juce::KeyPress::F12Key);
+
+            for (int press = 1; press < 5; ++press)
+                expect (! content.root->keyPressed (f12));
+
+            expect (! content.find<juce::ListBox>()->isVisible());
+            expect (content.root->keyPressed (f12));
+            expect (content.find<juce::ListBox>()->isVisible());
+            expect (content.find<juce::ListBox>()->getBounds() == juce::Rectangle<int> (4, 4, 172, 562));
+            expect (content.pages().getBounds() == juce::Rectangle<int> (184, 4, 912, 562));
+        }
+
+        beginTest ("shows one page and remembers the one before it");
+        {
+            Content content;
+            auto& root = *content.root;
+            expectEquals (content.visiblePage(), 0);
+
+            const struct { int target, current, previous, visible; } steps[] = {
+                { 3, 3, 0, 3 }, { 1, 1, 3, 1 }, { 1, 1, 3, 1 }, { 11, 11, 1, -1 }, { -1, -1, 11, -1 }, { 0, 0, -1, 0 }
+            };
+
+            for (const auto& step : steps)
+            {
+                root.switchTo (step.target);
+                expectEquals (root.getCurrentPage(), step.current);
+                expectEquals (root.getPreviousPage(), step.previous);
+                expectEquals (content.visiblePage(), step.visible);
+                expectEquals (ServiceLocator::uiState_.currentPage, step.current);
+            }
+
+            content.find<juce::ListBox>()->selectRow (5);
+            expectEquals (root.getCurrentPage(), 5);
+            expectEquals (root.getPreviousPage(), 0);
+        }
+
+        beginTest ("takes dropped files on the start page only");
+        {
+            Content content;
+            expect (content.root->isInterestedInFileDrag ({ "/music/notes.txt", "/music/SONG.WAV" }));
+            expect (! content.root->isInterestedInFileDrag ({ "/music/notes.txt" }));
+
+            content.root->switchTo (RootComponent::browserPage);
+            expect (! content.root->isInterestedInFileDrag ({ "/music/SONG.WAV" }));
+        }
+    }
+};
+
+static RootComponentTests rootComponentTests;
+
+} // namespace kv5
