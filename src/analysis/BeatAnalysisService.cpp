@@ -1,4 +1,5 @@
 #include "analysis/BeatAnalysisService.h"
+#include "analysis/BeatThisDetector.h"
 #include "analysis/TempoCache.h"
 #include "app/core/Text.h"
 
@@ -29,6 +30,25 @@ BeatAnalysisService::~BeatAnalysisService()
 void BeatAnalysisService::initialise()
 {
     log (utf8 ("🎵 [BeatAnalysisService] Initialised"));
+
+    try
+    {
+        beatThisDetector = std::make_unique<BeatThisDetector>();
+
+        if (beatThisDetector->isLoaded())
+        {
+            log (utf8 ("✅ [BeatAnalysis] Beat This detector ready"));
+            return;
+        }
+
+        log (utf8 ("⚠️  [BeatAnalysis] Beat This model failed to load — disabling detector"));
+    }
+    catch (...)
+    {
+        log (utf8 ("❌ [BeatAnalysis] Beat This construction threw — disabling detector"));
+    }
+
+    beatThisDetector = nullptr;
 }
 
 void BeatAnalysisService::shutdown()

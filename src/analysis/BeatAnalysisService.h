@@ -7,6 +7,7 @@
 namespace kv5
 {
 
+class BeatThisDetector;
 struct AnchorRegion;
 struct BarAnalysis;
 struct CorrelationStats;
@@ -14,7 +15,7 @@ struct ODFLoopResult;
 
 /** Finds the tempo, the beat phase and the loops of a buffer of audio.
 
-    Every request is looked up in the TempoCache first.
+    Every request is looked up in the TempoCache first. The beat-tracking model takes part when its file is there.
     Only the first channel of a buffer is analysed. Instances may work at the same time on threads of their own.
 */
 class BeatAnalysisService : public IService
@@ -25,6 +26,7 @@ public:
     /** Waits for a running detection. */
     ~BeatAnalysisService() override;
 
+    /** Loads the beat-tracking model on the calling thread; without it the service does with the classical estimators. */
     void initialise() override;
 
     /** Drops the waiting requests and gives a running one five seconds. */
@@ -32,8 +34,9 @@ public:
 
     /** Callable from any thread, which hashes the audio and copies it; the buffer is free again on return.
 
-        Requests are answered one at a time, in order, on the message thread. Only an invalid one (no audio, no
-        sample rate) is answered at once, on the calling thread, with a default result.
+        Answers come on the message thread: at once for audio that is remembered, else one after the other in the
+        order of the requests. Only an invalid request (no audio, no sample rate) is answered before the return, on
+        the calling thread, with a default result.
     */
     void detectBPMAsync (const juce::AudioBuffer<float>& buffer, double sampleRate, std::function<void (BPMResult)> onResult);
 
@@ -80,6 +83,7 @@ public:
 private:
     BPMResult performBPMDetection (const float* samples, int numSamples, double sampleRate);
 
+    std::unique_ptr<BeatThisDetector> beatThisDetector;
     std::vector<double> tapTimes;
     juce::ThreadPool pool { 1 };
 

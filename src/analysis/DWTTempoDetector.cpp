@@ -1,9 +1,6 @@
 #include "analysis/DWTTempoDetector.h"
+#include "analysis/Autocorrelation.h"
 #include "audio/AudioFileIO.h"
-
-#include <gemmi/third_party/pocketfft_hdronly.h>
-#include <complex>
-#include <numeric>
 
 namespace kv5
 {
@@ -254,32 +251,11 @@ std::vector<float> DWTTempoDetector::downsample (const std::vector<float>& signa
 
 std::vector<float> DWTTempoDetector::autocorrelate (const std::vector<float>& signal)
 {
-    if (signal.empty())
-        return {};
+    const auto sums = autocorrelation (signal);
+    const auto scale = ! sums.empty() && sums.front() > 0.0 ? 1.0 / sums.front() : 1.0;
 
-    // By way of the power spectrum; zeros to twice the length keep the end from wrapping onto the start.
-    const auto length = pocketfft::detail::util::good_size_real (2 * signal.size());
-    const auto mean = std::accumulate (signal.begin(), signal.end(), 0.0) / (double) signal.size();
-
-    std::vector<double> values (length, 0.0);
-    std::transform (signal.begin(), signal.end(), values.begin(), [mean] (float sample) { return sample - mean; });
-
-    std::vector<std::complex<double>> spectrum (length / 2 + 1);
-    const pocketfft::shape_t shape { length };
-    const pocketfft::stride_t valueStride { sizeof (double) }, spectrumStride { sizeof (std::complex<double>) };
-
-    pocketfft::r2c (shape, valueStride, spectrumStride, 0, true, values.data(), spectrum.data(), 1.0);
-
-    for (auto& bin : spectrum)
-        bin = std::norm (bin);
-
-    pocketfft::c2r (shape, spectrumStride, valueStride, 0, false, spectrum.data(), values.data(), 1.0 / (double) length);
-
-    const auto scale = values.front() > 0.0 ? 1.0 / values.front() : 1.0;
-
-    std::vector<float> correlation (signal.size());
-    std::transform (values.begin(), values.begin() + (std::ptrdiff_t) signal.size(), correlation.begin(),
-                    [scale] (double value) { return (float) (value * scale); });
+    std::vector<float> correlation (sums.size());
+    std::transform (sums.begin(), sums.end(), correlation.begin(), [scale] (double sum) { return (float) (sum * scale); });
     return correlation;
 }
 

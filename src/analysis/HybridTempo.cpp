@@ -1,5 +1,6 @@
 #include "analysis/HybridTempo.h"
 #include "analysis/BeatAnalysisService.h"
+#include "analysis/BeatThisDetector.h"
 #include "analysis/DWTTempoDetector.h"
 #include "analysis/IOIDetector.h"
 #include "app/core/Text.h"
@@ -302,6 +303,31 @@ static void logMissingLoopStage (const BPMResult& result, bool isExcerpt)
     log ("   LTE: Not classified as loop (score: " + juce::String (result.lteScore, 3) + ")");
 }
 
+/** Lets the beat-tracking model replace the tempo when it is confident. */
+static void askBeatModel (BeatThisDetector& detector, const float* samples, int numSamples, double sampleRate, BPMResult& result)
+{
+    auto* channel = const_cast<float*> (samples); // the buffer only refers to the samples and is read from
+    const juce::AudioBuffer<float> audio (&channel, 1, numSamples);
+    auto tracked = detector.detect (audio, sampleRate);
+
+    result.beatThisBPM = tracked.bpm;
+    result.beatThisConfidence = tracked.confidence;
+    result.beatThisUsed = tracked.valid && tracked.confidence >= 0.5;
+
+    log ("[BeatAnalysis] Beat This: bpm=" + juce::String (tracked.bpm, 2) + " conf=" + juce::String (tracked.confidence, 3)
+         + " used=" + (result.beatThisUsed ? "1" : "0") + " downbeats=" + juce::String (tracked.downbeatTimes.size()));
+
+    if (! result.beatThisUsed)
+        return;
+
+    result.bpm = (float) tracked.bpm;
+    result.beatThisBeats = std::move (tracked.beatTimes);
+    result.beatThisDownbeats = std::move (tracked.downbeatTimes);
+
+    if (! result.beatThisDownbeats.empty())
+        result.beatThisFirstDownbeat = result.beatThisDownbeats.front();
+}
+
 void BeatAnalysisService::applyOctaveCorrection (BPMResult& result)
 {
     const auto wavelet = result.dwtBPM, loop = result.lteBPM;
@@ -374,6 +400,27 @@ BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int nu
     }
 
     hybridTempo::fitBeatPhase (result);
+
+    if (beatThisDetector != nullptr)
+    {
+        const auto fallBack = [] (const juce::String& what)
+        {
+            log (utf8 ("❌ [BeatAnalysis] Beat This threw ") + what + utf8 (" — falling back to classical consensus BPM"));
+        };
+
+        try
+        {
+            askBeatModel (*beatThisDetector, samples, numSamples, sampleRate, result);
+        }
+        catch (const std::exception& error)
+        {
+            fallBack (juce::String ("std::exception: ") + error.what());
+        }
+        catch (...)
+        {
+            fallBack ("non-std exception");
+        }
+    }
 
     return result;
 }

@@ -1,8 +1,10 @@
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/HybridTempo.h"
 #include "analysis/TempoCache.h"
+#include "app/core/DataPaths.h"
 #include "support/MessageLoop.h"
 #include "support/Signals.h"
+#include "support/TestData.h"
 
 namespace kv5
 {
@@ -116,6 +118,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         expectEquals (unknown.detectorSource, juce::String ("Default"));
 
         testAsyncRequests (service, beats);
+        testModel (bus);
         testOnsetFunction();
     }
 
@@ -159,6 +162,33 @@ struct BeatAnalysisServiceTests : juce::UnitTest
 
         expect (pumpMessagesUntil ([&] { return answers.size() == 3; }));
         expect (answers == std::vector<int> { 0, 1, 2 });
+    }
+
+    /** Clicks at 120 BPM with a stronger one every other second, which the small model takes for downbeats. */
+    void testModel (EventBus& bus)
+    {
+        beginTest ("a confident beat model replaces the tempo and nothing else");
+        const auto installed = DataPaths::getUserDataDirectory().getChildFile ("models/beat_this.onnx");
+        installed.getParentDirectory().createDirectory();
+        expect (testData ("models/beat_this.onnx").copyFileTo (installed));
+
+        juce::AudioBuffer<float> clicks (1, 60 * 44100);
+        clicks.clear();
+
+        for (int beat = 0; beat < 120; ++beat)
+            clicks.setSample (0, 22050 * beat, beat % 4 == 0 ? 1.0f : 0.5f);
+
+        BeatAnalysisService service (bus);
+        service.initialise();
+        const auto result = service.detectBPM (clicks, 44100.0);
+        service.shutdown();
+
+        expect (result.beatThisUsed);
+        expectWithinAbsoluteError (result.bpm, 120.0f, 0.01f);
+        expectEquals ((int) result.beatThisBeats.size(), 120);
+        expectEquals ((int) result.beatThisDownbeats.size(), 30);
+        expect (result.detectorSource.isNotEmpty());
+        installed.deleteFile();
     }
 
     void testOnsetFunction()
