@@ -5,11 +5,11 @@
 namespace kv5
 {
 
-static juce::PropertiesFile::Options settingsOptions()
+juce::PropertiesFile::Options propertiesFileOptions (const juce::String& suffix)
 {
     juce::PropertiesFile::Options options;
     options.applicationName = "Korvane5";
-    options.filenameSuffix = ".settings";
+    options.filenameSuffix = suffix;
     options.osxLibrarySubFolder = "Application Support";
     options.storageFormat = juce::PropertiesFile::storeAsXML;
     options.millisecondsBeforeSaving = -1; // written once, at the end of each use
@@ -26,7 +26,7 @@ bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSett
     static std::mutex mutex;
     const std::lock_guard lock (mutex);
 
-    juce::PropertiesFile settings (settingsOptions());
+    juce::PropertiesFile settings (propertiesFileOptions (".settings"));
     useSettings (settings);
 
     if (settings.needsToBeSaved() && ! settings.isValidFile() && ! keepUnreadableCopy (settings.getFile()))

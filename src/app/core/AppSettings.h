@@ -12,4 +12,7 @@ namespace kv5
 */
 bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSettings);
 
+/** For the small settings files of single parts, told apart by their suffix; each lies beside the shared one. */
+juce::PropertiesFile::Options propertiesFileOptions (const juce::String& suffix);
+
 } // namespace kv5

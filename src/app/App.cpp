@@ -1,0 +1,201 @@
+#include "app/App.h"
+#include "app/core/DataPaths.h"
+#include "app/core/RelayLogger.h"
+#include "app/core/SafeFiles.h"
+#include "app/core/Text.h"
+#include "app/core/UnitTestRun.h"
+#include "classification/CustomCategoryManager.h"
+#include "community/AccountSession.h"
+#include "community/ChatService.h"
+#include "community/MentorService.h"
+#include "community/UpdateCheckService.h"
+#include "variations/GeneratorService.h"
+#include "variations/VariationService.h"
+
+namespace kv5
+{
+
+static void log (const juce::String& message)
+{
+    juce::Logger::writeToLog (message);
+}
+
+/** Tells the plug-in build, which lives elsewhere, where the shipped folders are. */
+static void writePortablePointer()
+{
+    const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+    const auto holds = [&folder] (const char* name) { return folder.getChildFile (name).isDirectory(); };
+
+    if (! holds ("python") && ! holds ("models") && ! holds ("data"))
+    {
+        log ("[App] Exe has no portable siblings (python/models/data) - skipping VST3 pointer write");
+        return;
+    }
+
+    const auto pointer = DataPaths::getUserDataDirectory().getChildFile ("portable_root.txt");
+
+    if (saveTextSafely (pointer, folder.getFullPathName()))
+        log ("[App] Wrote VST3 portable pointer: " + pointer.getFullPathName() + " -> " + folder.getFullPathName());
+    else
+        log ("[App] WARNING: failed to write VST3 portable pointer at " + pointer.getFullPathName());
+}
+
+/** Keeps the unit tests, which write settings and caches, away from the user's own. */
+class TemporaryHome
+{
+public:
+    TemporaryHome() : folder (juce::File::createTempFile ("home"))
+    {
+        folder.createDirectory();
+
+        for (auto& [name, value] : variables)
+        {
+            value = juce::SystemStats::getEnvironmentVariable (name, {});
+            setenv (name, folder.getFullPathName().toRawUTF8(), true);
+        }
+    }
+
+    ~TemporaryHome()
+    {
+        for (const auto& [name, value] : variables)
+        {
+            if (value.isNotEmpty())
+                setenv (name, value.toRawUTF8(), true);
+            else
+                unsetenv (name);
+        }
+
+        folder.deleteRecursively();
+    }
+
+private:
+    const juce::File folder;
+    std::array<std::pair<const char*, juce::String>, 3> variables { { { "HOME", {} }, { "CFFIXED_USER_HOME", {} }, { "TMPDIR", {} } } };
+
+    JUCE_DECLARE_NON_COPYABLE (TemporaryHome)
+};
+
+static bool unitTestsRequested()
+{
+    const auto value = juce::SystemStats::getEnvironmentVariable ("KV5_RUN_TESTS", {});
+    return value == "1" || value.equalsIgnoreCase ("true");
+}
+
+void App::initialise (const juce::String&)
+{
+    startEarlyLog();
+    writePortablePointer();
+
+    log ("???? [App] initialise() ENTER");
+    log ("???? [App] Working directory: " + juce::File::getCurrentWorkingDirectory().getFullPathName());
+
+    createServices();
+
+    log (utf8 ("🎵 [App] Initialising all services"));
+    registry->initialiseAll();
+
+    if (unitTestsRequested())
+    {
+        log ("?? [App] KV5_RUN_TESTS detected; executing unit tests");
+        setApplicationReturnValue (passesUnitTests() ? 0 : 1);
+        systemRequestedQuit();
+        return;
+    }
+
+    log ("?? [App] All services initialized successfully");
+    log ("?? [App] Pre-warming CustomCategoryManager");
+    CustomCategoryManager::getInstance();
+    log ("?? [App] CustomCategoryManager ready");
+    log ("???? [App] initialise() SUCCESS");
+}
+
+bool App::passesUnitTests()
+{
+    const juce::ScopedValueSetter<bool> testing (isTesting, true);
+    const juce::ScopedValueSetter<ServiceRegistry*> noRegistry (ServiceLocator::registry_, nullptr);
+    const juce::ScopedValueSetter<EventBus*> noBus (ServiceLocator::bus_, nullptr);
+    const TemporaryHome home;
+
+    return runUnitTests ({}, log).numFailed == 0;
+}
+
+void App::startEarlyLog()
+{
+    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile ("logs");
+    folder.createDirectory();
+
+    const auto file = folder.getChildFile ("kv5_console.log");
+    file.deleteFile();
+
+    earlyLogger = std::make_unique<juce::FileLogger> (file, "[KV5] Early startup", 0);
+    RelayLogger::shared().setTarget ([this] (const juce::String& message) { earlyLogger->logMessage (message); });
+    log ("[App] Logging initialized at: " + file.getFullPathName());
+}
+
+void App::createServices()
+{
+    log (utf8 ("🎵 [App] Creating ServiceRegistry"));
+    registry = std::make_unique<ServiceRegistry>();
+    log (utf8 ("🎵 [App] ServiceRegistry created successfully"));
+
+    ServiceLocator::registry_ = registry.get();
+    ServiceLocator::bus_ = &bus;
+
+    registry->registerService ("account", std::make_unique<AccountSession>());
+
+    log ("???? [App] Registering variation services");
+    auto generator = std::make_unique<GeneratorService> (bus);
+    auto variation = std::make_unique<VariationService> (bus, generator.get());
+    registry->registerService ("variation.generator", std::move (generator));
+    registry->registerService ("variation", std::move (variation));
+
+    log ("???? [App] Registering ChatService");
+    registry->registerService ("chat", std::make_unique<ChatService> (bus));
+
+    log ("[App] Registering UpdateCheckService");
+    registry->registerService ("update_checker", std::make_unique<UpdateCheckService> (bus));
+
+    log (utf8 ("🎓 [App] Registering MentorService"));
+    registerMentorModule (*registry, bus);
+    log (utf8 ("🎓 [App] MentorService registered"));
+}
+
+void App::shutdown()
+{
+    log ("[App] shutdown() ENTER");
+
+    try
+    {
+        destroyServices();
+        log ("[App] shutdown() SUCCESS");
+    }
+    catch (const std::exception& e)
+    {
+        log (juce::String ("[App] EXCEPTION in shutdown(): ") + e.what());
+    }
+    catch (...)
+    {
+        log ("[App] UNKNOWN EXCEPTION in shutdown()");
+    }
+
+    ServiceLocator::registry_ = nullptr;
+    ServiceLocator::bus_ = nullptr;
+
+    RelayLogger::shared().setTarget (nullptr);
+    earlyLogger.reset();
+}
+
+void App::destroyServices()
+{
+    if (registry == nullptr)
+        return;
+
+    log ("[App] Shutting down all services");
+    registry->shutdownAll();
+
+    ServiceLocator::registry_ = nullptr;
+    ServiceLocator::bus_ = nullptr;
+    registry.reset();
+}
+
+} // namespace kv5

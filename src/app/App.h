@@ -1,0 +1,36 @@
+#pragma once
+
+#include "app/core/AppAccess.h"
+
+namespace kv5
+{
+
+/** The application object: brings the program up in a fixed order and takes it down in the reverse one. */
+class App final : public juce::JUCEApplication,
+                  public AppAccess
+{
+public:
+    const juce::String getApplicationName() override { return "Korvane"; }
+    const juce::String getApplicationVersion() override { return KORVANE_VERSION; }
+    bool moreThanOneInstanceAllowed() override { return true; }
+
+    void initialise (const juce::String& commandLine) override;
+    void shutdown() override;
+
+private:
+    ServiceRegistry* getRegistry() noexcept override { return isTesting ? ServiceLocator::registry_ : registry.get(); }
+    EventBus* getEventBus() noexcept override { return isTesting ? ServiceLocator::bus_ : &bus; }
+
+    void startEarlyLog();
+    void createServices();
+    void destroyServices();
+    bool passesUnitTests();
+
+    // The bus comes first, because services and window hold references to it for as long as they live.
+    EventBus bus;
+    std::unique_ptr<ServiceRegistry> registry;
+    std::unique_ptr<juce::FileLogger> earlyLogger;
+    bool isTesting = false; // tests bring services of their own and must not meet the running ones
+};
+
+} // namespace kv5

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/core/EventBus.h"
+#include "app/core/ServiceRegistry.h"
+
+namespace kv5
+{
+
+/** The client of the community chat. */
+class ChatService final : public IService
+{
+public:
+    explicit ChatService (EventBus& bus);
+
+    void initialise() override;
+    void shutdown() override;
+
+private:
+    EventBus& bus;
+};
+
+} // namespace kv5

@@ -1,0 +1,162 @@
+#include "variations/VariationService.h"
+#include "app/core/AppSettings.h"
+#include "variations/GeneratorService.h"
+
+namespace kv5
+{
+
+static void log (const juce::String& message)
+{
+    juce::Logger::writeToLog ("[VariationService] " + message);
+}
+
+VariationService::VariationService (EventBus& busToUse, GeneratorService* generatorToUse)
+    : bus (busToUse), generator (generatorToUse)
+{
+}
+
+VariationService::~VariationService()
+{
+    unsubscribeAll();
+}
+
+void VariationService::initialise()
+{
+    log ("=== INITIALISE ===");
+    loadSettings();
+
+    subscribe ("kv5.variation.requested", &VariationService::onRequested);
+    subscribe ("kv5.variation.settings.changed", &VariationService::onSettingsChanged);
+    subscribe ("kv5.variation.engine.changed", &VariationService::onEngineChanged);
+    log ("Subscribed to KV5 variation topics");
+}
+
+void VariationService::shutdown()
+{
+    log ("=== SHUTDOWN ===");
+    unsubscribeAll();
+    log ("Unsubscribed and shutdown complete");
+}
+
+void VariationService::loadSettings()
+{
+    withAppSettings (
+        [this] (juce::PropertiesFile& settings)
+        {
+            mutationRate = (float) settings.getDoubleValue ("variationMutationRate", 1.0);
+            mutationStrength = (float) settings.getDoubleValue ("variationMutationStrength", 1.0);
+            preserveADSR = settings.getBoolValue ("variationPreserveADSR", true);
+            defaultEngine = settings.getValue ("variationDefaultEngine", "simple");
+        });
+
+    log ("Loaded settings from disk:");
+    juce::Logger::writeToLog ("   - Mutation Rate: " + juce::String (mutationRate));
+    juce::Logger::writeToLog ("   - Mutation Strength: " + juce::String (mutationStrength));
+    juce::Logger::writeToLog (juce::String ("   - Preserve ADSR: ") + (preserveADSR ? "true" : "false"));
+    juce::Logger::writeToLog ("   - Default Engine: " + defaultEngine);
+}
+
+void VariationService::subscribe (const std::string& topic, void (VariationService::*handler) (const juce::var&))
+{
+    subscriptions.emplace_back (topic, bus.subscribe (topic, [this, handler] (const juce::var& payload) { (this->*handler) (payload); }));
+}
+
+void VariationService::unsubscribeAll()
+{
+    for (const auto& [topic, id] : subscriptions)
+        bus.unsubscribe (topic, id);
+
+    subscriptions.clear();
+}
+
+juce::String VariationService::engineForSample (int sampleIndex) const
+{
+    const auto chosen = sampleEngines.find (sampleIndex);
+    return chosen != sampleEngines.end() ? chosen->second : defaultEngine;
+}
+
+void VariationService::onRequested (const juce::var& payload)
+{
+    log ("onRequested: ENTER");
+
+    if (! payload.isObject())
+    {
+        log ("Payload is not object");
+        return;
+    }
+
+    GeneratorService::Job job;
+    job.sampleIndex = payload["sampleIndex"];
+    job.samplePath = payload["samplePath"].toString();
+    job.engine = payload["engine"].toString();
+    job.count = payload.getProperty ("count", job.count);
+    job.sessionId = payload.getProperty ("sessionId", "sample" + juce::String (job.sampleIndex) + "_"
+                                                          + juce::String ((int) juce::Time::getMillisecondCounter()))
+                        .toString();
+    job.mutationRate = mutationRate;
+    job.mutationStrength = mutationStrength;
+    job.preserveADSR = preserveADSR;
+
+    if (job.engine.isEmpty())
+        job.engine = engineForSample (job.sampleIndex);
+
+    if (auto* params = payload["params"].getDynamicObject())
+        job.params = params->getProperties();
+
+    auto* started = new juce::DynamicObject();
+    started->setProperty ("sampleIndex", job.sampleIndex);
+    started->setProperty ("sessionId", job.sessionId);
+    started->setProperty ("engine", job.engine);
+    bus.publish ("kv5.variation.generation.started", started);
+
+    generator->enqueue (job);
+    log ("onRequested: DISPATCHED to GeneratorService");
+}
+
+void VariationService::onSettingsChanged (const juce::var& payload)
+{
+    log ("onSettingsChanged: ENTER");
+
+    if (! payload.isObject())
+    {
+        log ("Settings payload is not object");
+        return;
+    }
+
+    mutationRate = payload.getProperty ("mutationRate", mutationRate);
+    mutationStrength = payload.getProperty ("mutationStrength", mutationStrength);
+    preserveADSR = payload.getProperty ("preserveADSR", preserveADSR);
+    defaultEngine = payload.getProperty ("defaultEngine", defaultEngine).toString();
+    log ("Settings updated");
+}
+
+void VariationService::onEngineChanged (const juce::var& payload)
+{
+    log ("onEngineChanged: ENTER");
+
+    if (! payload.isObject())
+    {
+        log ("Engine change payload is not object");
+        return;
+    }
+
+    const int sampleIndex = payload["sampleIndex"];
+    const auto engine = payload["engine"].toString();
+    sampleEngines[sampleIndex] = engine;
+
+    auto* set = new juce::DynamicObject();
+    set->setProperty ("sampleIndex", sampleIndex);
+    set->setProperty ("engine", engine);
+    set->setProperty ("availableEngines", juce::Array<juce::var> { "simple", "creative", "impact" });
+    bus.publish ("kv5.variation.engine.set", set);
+
+    auto* changed = new juce::DynamicObject();
+    changed->setProperty ("sampleIndex", sampleIndex);
+    changed->setProperty ("engine", engine);
+    changed->setProperty ("regenerating", false);
+    bus.publish ("kv5.variation.engine.changed.ui", changed);
+
+    log ("Engine preference stored and UI notified");
+}
+
+} // namespace kv5
