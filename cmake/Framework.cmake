@@ -28,9 +28,11 @@ target_compile_definitions(korvane_framework
         JUCE_DISPLAY_SPLASH_SCREEN=0
         JUCE_STRICT_REFCOUNTEDPOINTER=1
         JUCE_DONT_DECLARE_PROJECTINFO=1
-        $<$<BOOL:${KORVANE_SANITIZE}>:JUCE_FORCE_DEBUG=1>
     INTERFACE
         $<TARGET_PROPERTY:korvane_framework,COMPILE_DEFINITIONS>)
+if(KORVANE_SANITIZE)
+    target_compile_definitions(korvane_framework PUBLIC JUCE_FORCE_DEBUG=1)
+endif()
 # As system headers: the project's warnings are for the project's code.
 target_include_directories(korvane_framework SYSTEM
     INTERFACE $<TARGET_PROPERTY:korvane_framework,INCLUDE_DIRECTORIES>)
@@ -45,6 +47,10 @@ target_link_libraries(korvane_dsp_libraries INTERFACE PkgConfig::soundtouch)
 
 find_path(pocketfft_include_dir gemmi/third_party/pocketfft_hdronly.h REQUIRED)
 target_include_directories(korvane_dsp_libraries SYSTEM INTERFACE "${pocketfft_include_dir}")
+if(KORVANE_SANITIZE MATCHES "address")
+    # Its aligned allocation asks for sizes that the sanitizer refuses; this makes it use plain memory.
+    target_compile_definitions(korvane_dsp_libraries INTERFACE _LIBCPP_HAS_NO_ALIGNED_ALLOCATION)
+endif()
 
 if(CMAKE_SYSTEM_NAME STREQUAL "Linux")
     # Distributions build the framework without its own copies of these.
