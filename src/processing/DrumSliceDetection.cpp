@@ -127,9 +127,6 @@ void sendFluxChunks (const juce::Array<float>& flux, const DrumSliceEvents& even
 
 void reportStatistics (const juce::Array<float>& flux, const DrumSliceEvents& events)
 {
-    if (flux.isEmpty())
-        return;
-
     const auto [minimum, maximum] = std::minmax_element (flux.begin(), flux.end());
     const auto mean = (float) (std::accumulate (flux.begin(), flux.end(), 0.0) / flux.size());
 

@@ -207,7 +207,7 @@ juce::Array<juce::File> DrumSliceService::exportSlices (const juce::AudioBuffer<
 
         files.add (file);
         logDrumSlice ("Wrote slice " + file.getFileName()
-             + juce::String::formatted (" (%d samples, trimmed %d)", slice.getLength(), end - start - slice.getLength()));
+                      + juce::String::formatted (" (%d samples, trimmed %d)", slice.getLength(), end - start - slice.getLength()));
     }
 
     return files;

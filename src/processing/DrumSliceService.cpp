@@ -83,7 +83,7 @@ juce::File createOutputFolder (const juce::String& prefix)
                                       prefix + juce::String (juce::Time::getMillisecondCounter()) + "_"
                                           + juce::String (juce::Random::getSystemRandom().nextInt (100000)));
     logDrumSlice (fallback.createDirectory() ? "Using fallback output dir: " + fallback.getFullPathName()
-                                    : juce::String ("FATAL: Cannot create any output directory in temp."));
+                                             : juce::String ("FATAL: Cannot create any output directory in temp."));
     return fallback;
 }
 
@@ -111,11 +111,11 @@ void sliceFile (DrumSliceService& slicer,
     const auto& [buffer, sampleRate] = *audio;
     const auto numSamples = buffer.getNumSamples();
     logDrumSlice ("File " + input.getFileName()
-         + juce::String::formatted (" | sr=%.1f ch=%d samples=%d dur=%.3fs",
-                                    sampleRate,
-                                    buffer.getNumChannels(),
-                                    numSamples,
-                                    numSamples / sampleRate));
+                  + juce::String::formatted (" | sr=%.1f ch=%d samples=%d dur=%.3fs",
+                                             sampleRate,
+                                             buffer.getNumChannels(),
+                                             numSamples,
+                                             numSamples / sampleRate));
 
     const auto mono = mixToMono (buffer);
     const auto detected = slicer.detectOnsets (mono, sampleRate, config);

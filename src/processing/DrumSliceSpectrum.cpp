@@ -2,6 +2,8 @@
 
 #include "processing/DrumSliceEvents.h"
 
+#include <gemmi/third_party/pocketfft_hdronly.h>
+
 #include <numeric>
 
 namespace kv5
@@ -80,27 +82,30 @@ DrumSliceSpectrum::DrumSliceSpectrum (const juce::AudioBuffer<float>& mono, cons
     : fftSize (juce::nextPowerOfTwo (juce::jlimit (32, 1 << 30, config.windowSize))),
       hop (std::max (config.hopSize, 1)),
       numFrames (mono.getNumSamples() / hop + 1),
-      fft (juce::findHighestSetBit ((juce::uint32) fftSize)),
       window (symmetricHann (fftSize)),
       padded (withMirroredEnds (mono, fftSize / 2)),
-      transform (2 * (size_t) fftSize),
-      power ((size_t) fftSize / 2 + 1)
+      windowed ((size_t) fftSize),
+      power ((size_t) fftSize / 2 + 1),
+      spectrum (power.size())
 {
 }
 
 std::vector<float>& DrumSliceSpectrum::calculatePower (int frame)
 {
     const auto* samples = padded.data() + (size_t) frame * (size_t) hop;
-    juce::FloatVectorOperations::multiply (transform.data(), window.data(), samples, fftSize);
-    std::fill (transform.begin() + fftSize, transform.end(), 0.0f);
-    fft.performRealOnlyForwardTransform (transform.data(), true);
+    juce::FloatVectorOperations::multiply (windowed.data(), window.data(), samples, fftSize);
 
-    for (size_t bin = 0; bin < power.size(); ++bin)
-    {
-        const auto re = transform[2 * bin], im = transform[2 * bin + 1];
-        power[bin] = re * re + im * im;
-    }
+    // Where no vendor's FFT stands behind it, the framework's transform takes five times as long.
+    pocketfft::r2c ({ windowed.size() },
+                    { sizeof (float) },
+                    { sizeof (std::complex<float>) },
+                    0,
+                    pocketfft::FORWARD,
+                    windowed.data(),
+                    spectrum.data(),
+                    1.0f);
 
+    std::transform (spectrum.begin(), spectrum.end(), power.begin(), [] (std::complex<float> bin) { return std::norm (bin); });
     return power;
 }
 

@@ -2,6 +2,8 @@
 
 #include "processing/DrumSliceService.h"
 
+#include <complex>
+
 namespace kv5
 {
 
@@ -25,8 +27,9 @@ private:
     const int fftSize;
     const int hop;
     const int numFrames;
-    const juce::dsp::FFT fft;
-    std::vector<float> window, padded, transform, power;
+    const std::vector<float> window, padded;
+    std::vector<float> windowed, power;
+    std::vector<std::complex<float>> spectrum;
 };
 
 /** A mel filter bank from 0 Hz to half the sample rate that sums only the bins inside each triangle. */
