@@ -1,14 +1,18 @@
 #include "app/App.h"
+#include "analysis/BeatAnalysisService.h"
 #include "app/core/DataPaths.h"
 #include "app/core/RelayLogger.h"
 #include "app/core/SafeFiles.h"
 #include "app/core/Text.h"
 #include "app/core/UnitTestRun.h"
+#include "audio/AudioDeviceService.h"
 #include "classification/CustomCategoryManager.h"
 #include "community/AccountSession.h"
 #include "community/ChatService.h"
 #include "community/MentorService.h"
 #include "community/UpdateCheckService.h"
+#include "separation/FullSongSeparationService.h"
+#include "separation/SModeService.h"
 #include "variations/GeneratorService.h"
 #include "variations/VariationService.h"
 
@@ -106,6 +110,9 @@ void App::initialise (const juce::String&)
     log ("?? [App] Pre-warming CustomCategoryManager");
     CustomCategoryManager::getInstance();
     log ("?? [App] CustomCategoryManager ready");
+
+    log ("?? [App] Creating MainWindow");
+    mainWindow = std::make_unique<MainWindow> ("Korvane");
     log ("???? [App] initialise() SUCCESS");
 }
 
@@ -143,6 +150,10 @@ void App::createServices()
 
     registry->registerService ("account", std::make_unique<AccountSession>());
 
+    log ("???? [App] Registering AudioDeviceService");
+    registry->registerService ("audio", std::make_unique<AudioDeviceService>());
+    log ("???? [App] AudioDeviceService registered successfully");
+
     log ("???? [App] Registering variation services");
     auto generator = std::make_unique<GeneratorService> (bus);
     auto variation = std::make_unique<VariationService> (bus, generator.get());
@@ -155,6 +166,18 @@ void App::createServices()
     log ("[App] Registering UpdateCheckService");
     registry->registerService ("update_checker", std::make_unique<UpdateCheckService> (bus));
 
+    log ("[App] Registering SModeService");
+    registry->registerService ("smode", std::make_unique<SModeService> (bus));
+    log ("[App] SModeService registered");
+
+    log ("[App] Registering FullSongSeparationService");
+    registry->registerService ("fullSong.separation", std::make_unique<FullSongSeparationService> (bus));
+    log ("[App] FullSongSeparationService registered");
+
+    log ("[App] Registering BeatAnalysisService");
+    registry->registerService ("beatAnalysis", std::make_unique<BeatAnalysisService> (bus));
+    log ("[App] BeatAnalysisService registered");
+
     log (utf8 ("🎓 [App] Registering MentorService"));
     registerMentorModule (*registry, bus);
     log (utf8 ("🎓 [App] MentorService registered"));
@@ -166,12 +189,14 @@ void App::shutdown()
 
     try
     {
+        log ("[App] Destroying MainWindow");
+        mainWindow.reset();
         destroyServices();
         log ("[App] shutdown() SUCCESS");
     }
     catch (const std::exception& e)
     {
-        log (juce::String ("[App] EXCEPTION in shutdown(): ") + e.what());
+        log ("[App] EXCEPTION in shutdown(): " + utf8 (e.what()));
     }
     catch (...)
     {

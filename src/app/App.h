@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/MainWindow.h"
 #include "app/core/AppAccess.h"
 
 namespace kv5
@@ -29,6 +30,7 @@ private:
     // The bus comes first, because services and window hold references to it for as long as they live.
     EventBus bus;
     std::unique_ptr<ServiceRegistry> registry;
+    std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::FileLogger> earlyLogger;
     bool isTesting = false; // tests bring services of their own and must not meet the running ones
 };
