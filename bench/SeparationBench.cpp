@@ -1,4 +1,5 @@
 #include "app/core/EventBus.h"
+#include "app/core/OnnxRuntime.h"
 #include "separation/FullSongService.h"
 #include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"
@@ -25,7 +26,7 @@ static juce::File writeFiveMinuteSong (const juce::File& file)
     return file;
 }
 
-/** From the song to the stems in the cache. The stand-in model takes next to no time, so this is the time around the model. */
+/** From the song to the stems in the cache. The time that runModelAlone takes is the model's own. */
 static void separateFiveMinuteSong (benchmark::State& state)
 {
     const TemporaryFolder home;
@@ -51,3 +52,23 @@ static void separateFiveMinuteSong (benchmark::State& state)
 }
 
 BENCHMARK (separateFiveMinuteSong)->Unit (benchmark::kMillisecond)->Iterations (1)->UseRealTime();
+
+static void runModelAlone (benchmark::State& state)
+{
+    constexpr int numSegments = 52; // of five minutes
+    constexpr std::array<int64_t, 3> shape { 1, 2, 343980 };
+
+    Ort::Env env (ORT_LOGGING_LEVEL_WARNING, "bench");
+    Ort::Session session (env, testData ("models/htdemucs.onnx").getFullPathName().toRawUTF8(), Ort::SessionOptions {});
+    std::vector<float> segment (2 * 343980, 0.5f);
+    const auto input = Ort::Value::CreateTensor<float> (
+        Ort::MemoryInfo::CreateCpu (OrtArenaAllocator, OrtMemTypeDefault), segment.data(), segment.size(), shape.data(), shape.size());
+    const char* const inputName = "mix";
+    const char* const outputName = "stems";
+
+    for (auto _ : state)
+        for (int i = 0; i < numSegments; ++i)
+            benchmark::DoNotOptimize (session.Run (Ort::RunOptions { nullptr }, &inputName, &input, 1, &outputName, 1));
+}
+
+BENCHMARK (runModelAlone)->Unit (benchmark::kMillisecond)->Iterations (1)->UseRealTime();

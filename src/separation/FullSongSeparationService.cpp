@@ -79,8 +79,10 @@ bool FullSongSeparationService::startBatchSeparation (const std::vector<juce::Fi
 }
 
 /** The batch is empty for a run of one song. */
-bool FullSongSeparationService::start (const juce::File& firstSong, const std::vector<juce::File>& batch,
-                                       const juce::String& message, std::function<void()> work)
+bool FullSongSeparationService::start (const juce::File& firstSong,
+                                       const std::vector<juce::File>& batch,
+                                       const juce::String& message,
+                                       std::function<void()> work)
 {
     const juce::ScopedLock oneStartAtATime (workerLock);
 

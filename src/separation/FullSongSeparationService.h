@@ -64,7 +64,9 @@ private:
 
     using Events = std::vector<std::pair<std::string, juce::var>>;
 
-    bool start (const juce::File& firstSong, const std::vector<juce::File>& batch, const juce::String& message,
+    bool start (const juce::File& firstSong,
+                const std::vector<juce::File>& batch,
+                const juce::String& message,
                 std::function<void()> work);
     void joinWorker();
     void runGuarded (const std::function<void()>& work);

@@ -35,6 +35,7 @@ public:
         juce::File drumStemFile;
     };
 
+    /** Takes the bus as every service does; what it has to say goes to the callbacks. */
     explicit FullSongService (EventBus&);
     ~FullSongService() override;
 

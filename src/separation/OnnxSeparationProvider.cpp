@@ -193,8 +193,11 @@ bool OnnxSeparationProvider::failAndLog (const juce::String& error)
 }
 
 //==============================================================================
-bool OnnxSeparationProvider::separate (const juce::File& song, const juce::File& outputFolder, bool drumsOnly,
-                                       ProgressCallback onProgress, std::function<bool()> shouldCancel)
+bool OnnxSeparationProvider::separate (const juce::File& song,
+                                       const juce::File& outputFolder,
+                                       bool drumsOnly,
+                                       ProgressCallback onProgress,
+                                       std::function<bool()> shouldCancel)
 {
     log ("=== separate START ===");
     log ("  input: " + song.getFullPathName());
@@ -221,8 +224,11 @@ bool OnnxSeparationProvider::separate (const juce::File& song, const juce::File&
     }
 }
 
-bool OnnxSeparationProvider::separateSong (const juce::File& file, const juce::File& outputFolder, bool drumsOnly,
-                                           const ProgressCallback& onProgress, const std::function<bool()>& shouldCancel)
+bool OnnxSeparationProvider::separateSong (const juce::File& file,
+                                           const juce::File& outputFolder,
+                                           bool drumsOnly,
+                                           const ProgressCallback& onProgress,
+                                           const std::function<bool()>& shouldCancel)
 {
     if (! ready)
         return fail (lastError.isEmpty() ? "ONNX provider not initialised" : lastError);
@@ -285,8 +291,10 @@ bool OnnxSeparationProvider::hasExpectedContract()
                        + " (expected 1/1 for kvmod/htdemucs.onnx)");
 }
 
-bool OnnxSeparationProvider::runModel (const NormalisedSong& song, StemBlender& blender,
-                                       const ProgressCallback& onProgress, const std::function<bool()>& shouldCancel)
+bool OnnxSeparationProvider::runModel (const NormalisedSong& song,
+                                       StemBlender& blender,
+                                       const ProgressCallback& onProgress,
+                                       const std::function<bool()>& shouldCancel)
 {
     Ort::AllocatorWithDefaultOptions allocator;
     const auto inputName = session->GetInputNameAllocated (0, allocator);
@@ -371,8 +379,7 @@ Ort::Value OnnxSeparationProvider::runSegment (std::vector<float>& input, const 
 }
 
 //==============================================================================
-bool OnnxSeparationProvider::writeStems (const StemBlender& blender, const juce::File& song, const juce::File& outputFolder,
-                                         bool drumsOnly)
+bool OnnxSeparationProvider::writeStems (const StemBlender& blender, const juce::File& song, const juce::File& outputFolder, bool drumsOnly)
 {
     const std::array<juce::File*, StemBlender::numStems> writtenFiles { &drumsStem, &bassStem, &otherStem, &vocalsStem };
 

@@ -25,15 +25,23 @@ public:
         False when something failed or shouldCancel, asked before each segment, answered true; `lastError` says why.
         Both callbacks may be empty. Nothing is thrown.
     */
-    bool separate (const juce::File& song, const juce::File& outputFolder, bool drumsOnly,
-                   ProgressCallback onProgress, std::function<bool()> shouldCancel);
+    bool separate (const juce::File& song,
+                   const juce::File& outputFolder,
+                   bool drumsOnly,
+                   ProgressCallback onProgress,
+                   std::function<bool()> shouldCancel);
 
     /** Decodes a file as stereo at 44.1 kHz; a mono file fills both sides. */
-    static bool loadAudio441Stereo (const juce::File& file, std::vector<float>& left, std::vector<float>& right,
+    static bool loadAudio441Stereo (const juce::File& file,
+                                    std::vector<float>& left,
+                                    std::vector<float>& right,
                                     juce::String& error);
 
     /** Writes a stem as 16-bit stereo at 44.1 kHz, replacing an existing file. */
-    static bool writeStemWav (const juce::File& file, const float* left, const float* right, int numSamples,
+    static bool writeStemWav (const juce::File& file,
+                              const float* left,
+                              const float* right,
+                              int numSamples,
                               juce::String& error);
 
     bool ready = false;
@@ -50,11 +58,16 @@ private:
     struct NormalisedSong;
 
     void createSession (const juce::File& modelFile);
-    bool separateSong (const juce::File& song, const juce::File& outputFolder, bool drumsOnly,
-                       const ProgressCallback& onProgress, const std::function<bool()>& shouldCancel);
+    bool separateSong (const juce::File& file,
+                       const juce::File& outputFolder,
+                       bool drumsOnly,
+                       const ProgressCallback& onProgress,
+                       const std::function<bool()>& shouldCancel);
     bool hasExpectedContract();
-    bool runModel (const NormalisedSong& song, StemBlender& blender,
-                   const ProgressCallback& onProgress, const std::function<bool()>& shouldCancel);
+    bool runModel (const NormalisedSong& song,
+                   StemBlender& blender,
+                   const ProgressCallback& onProgress,
+                   const std::function<bool()>& shouldCancel);
     Ort::Value runSegment (std::vector<float>& input, const char* inputName, const char* outputName, int index);
     bool writeStems (const StemBlender& blender, const juce::File& song, const juce::File& outputFolder, bool drumsOnly);
 

@@ -36,7 +36,9 @@ static std::vector<float> resample (const float* samples, int numSamples, int ne
     return resampled;
 }
 
-bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file, std::vector<float>& left, std::vector<float>& right,
+bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file,
+                                                 std::vector<float>& left,
+                                                 std::vector<float>& right,
                                                  juce::String& error)
 {
     const auto audio = readWholeFile (file);
@@ -80,7 +82,10 @@ bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file, std::ve
     return true;
 }
 
-bool OnnxSeparationProvider::writeStemWav (const juce::File& file, const float* left, const float* right, int numSamples,
+bool OnnxSeparationProvider::writeStemWav (const juce::File& file,
+                                           const float* left,
+                                           const float* right,
+                                           int numSamples,
                                            juce::String& error)
 {
     if (! file.getParentDirectory().isDirectory() || ! file.hasWriteAccess())

@@ -4,6 +4,7 @@
 #include "audio/AudioFileIO.h"
 #include "separation/StemCacheEntry.h"
 #include "support/FullDisk.h"
+#include "support/Signals.h"
 #include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"
 #include "support/TestSong.h"
@@ -24,8 +25,7 @@ struct FullSongServiceTests : juce::UnitTest
 
         std::vector<int> percents;
         FullSongService::Config config;
-        config.onProgress = [&percents] (int percent, const juce::String&)
-        { percents.push_back (percent); };
+        config.onProgress = [&percents] (int percent, const juce::String&) { percents.push_back (percent); };
 
         beginTest ("a song becomes four stems in place with it; the second time the cache gives the drum stem");
         {
@@ -48,13 +48,30 @@ struct FullSongServiceTests : juce::UnitTest
             expectStem (repeated.drumStemFile, song, 0.5f);
         }
 
+        beginTest ("the drum stem of a song is cut into hits, and the slicer's events are passed on");
+        {
+            const auto loop = signals::loopA();
+            const auto song = folder.getChildFile ("loop.wav");
+            writeWav (song, loop, 0, loop.getNumSamples(), signals::sampleRate, 16, 1);
+
+            int numEvents = 0;
+            engine.onVisualizationEvent = [&numEvents] (const juce::var&) { ++numEvents; };
+            percents.clear();
+            const auto hits = engine.process (song, config, "fullSong_");
+
+            expectEquals (hits.error, juce::String());
+            expectEquals (hits.drumStemFile.getFileName(), juce::String ("loop_Drums.wav"));
+            expectGreaterThan (hits.outputFiles.size(), 4);
+            expectGreaterThan (numEvents, 4);
+            expect (percents == std::vector<int> { 0, 5, 11, 73, 74, 77, 80, 80, 100 });
+        }
+
         beginTest ("a separation that fails says why and leaves nothing in the cache");
         {
             const auto text = folder.getChildFile ("text.wav");
             text.replaceWithText ("no audio");
             const auto song = writeTestSong (folder.getChildFile ("song.wav"));
-            const auto cancel = []
-            { return true; };
+            const auto cancel = [] { return true; };
 
             struct Case
             {
