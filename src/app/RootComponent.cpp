@@ -1,7 +1,11 @@
 #include "app/RootComponent.h"
 #include "app/StepLog.h"
 #include "app/core/AppAccess.h"
+#include "app/core/DebugFlags.h"
+#include "app/core/RelayLogger.h"
 #include "app/core/Text.h"
+#include "community/MentorPage.h"
+#include "community/MentorService.h"
 
 namespace kv5
 {
@@ -49,6 +53,7 @@ try : smodePage_ (requireBus())
     loggedStep (tag, "Adding the pages", [this] { addPages(); });
     loggedStep (tag, "Showing the first page", [this] { showFirstPage(); });
     loggedStep (tag, "Adding the title bar", [this] { addTitleBar(); });
+    loggedStep (tag, "Subscribing to notices", [this] { subscribeNotices(); });
     loggedStep (tag, "Connecting the pages", [this] { connectPages(); });
 
     log ("Scheduling deferred GIF preload (300ms)...");
@@ -61,6 +66,9 @@ try : smodePage_ (requireBus())
                                      processing_.preloadResources();
                                      log ("Deferred GIF preload complete");
                                  });
+
+    // Last, because a constructor that fails later on would leave the log with a console that is gone.
+    addConsole();
 }
 catch (...)
 {
@@ -94,6 +102,17 @@ std::unique_ptr<juce::Component> RootComponent::createMentorPage()
 {
     juce::Logger::writeToLog (utf8 ("🎓 [RootComponent] Adding mentor page (index 10)"));
 
+    if (auto* registry = ServiceLocator::registry_)
+    {
+        auto* service = dynamic_cast<MentorService*> (registry->get ("mentor"));
+
+        if (service != nullptr && ServiceLocator::bus_ != nullptr)
+            return std::make_unique<MentorPage> (*service, *ServiceLocator::bus_);
+
+        if (service == nullptr)
+            log ("WARNING: MentorService not registered - mentor page will be empty placeholder");
+    }
+
     return std::make_unique<juce::Component>();
 }
 
@@ -102,10 +121,32 @@ void RootComponent::addTitleBar()
     for (auto* button : std::initializer_list<juce::Button*> { &exitButton_, &pinButton_, &settingsButton_, &dragButton_, &mentorButton_ })
         addAndMakeVisible (button);
 
+    mentorButton_.onClick = [this] { toggleMentor(); };
+
     addChildComponent (mentorNudge_);
     mentorNudge_.onClick = [] { juce::Logger::writeToLog ("[MentorNudge] dismissed by click"); };
+    startNudging();
 
     addAndMakeVisible (notificationButton_);
+    notificationButton_.onClick = [this]
+    {
+        log ("NotificationButton clicked");
+        showUpdateDialog();
+    };
+}
+
+void RootComponent::addConsole()
+{
+    addChildComponent (debugConsole_);
+    debugConsole_.setVisible (developerView_);
+
+    const auto insidePluginHost = juce::JUCEApplicationBase::getInstance() == nullptr;
+    const auto file = MultiLogger::consoleLogFile (insidePluginHost);
+    multiLogger_ = std::make_unique<MultiLogger> (debugConsole_, file);
+    RelayLogger::shared().setTarget ([logger = multiLogger_.get()] (const juce::String& line) { logger->logMessage (line); });
+    juce::Logger::writeToLog (juce::String ("[MainWindow] MultiLogger set (plugin=") + yesOrNo (insidePluginHost) + "). Log file: " + file.getFullPathName());
+
+    browser_.logMLStatus();
 }
 
 RootComponent::~RootComponent()
@@ -118,6 +159,8 @@ RootComponent::~RootComponent()
     saveUIState();
     stopTimer();
 
+    // Waits for lines in flight, so that none reaches the console while it is destroyed.
+    RelayLogger::shared().setTarget (nullptr);
     juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] === DESTRUCTOR END ==="));
 }
 
@@ -171,7 +214,9 @@ void RootComponent::timerCallback()
 void RootComponent::toggleDeveloperView()
 {
     developerView_ = ! developerView_;
+    DebugFlags::enabled() = developerView_;
     navList_.setVisible (developerView_);
+    debugConsole_.setVisible (developerView_);
     resized();
 }
 
@@ -185,6 +230,7 @@ void RootComponent::resized()
     // reduced() stops at a size of 0, however small or negative the area is.
     navList_.setBounds (navList_.isVisible() ? pages.removeFromLeft (developerStrip).reduced (4) : juce::Rectangle<int>());
     pagesContainer_.setBounds (pages.reduced (4));
+    debugConsole_.setBounds (bounds.withTop (pagesHeight));
 
     layOutTitleBar (pagesContainer_.getBounds());
 

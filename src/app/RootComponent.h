@@ -2,21 +2,27 @@
 
 #include "app/LookAndFeels.h"
 #include "app/TitleBarButtons.h"
+#include "app/core/DebugConsole.h"
 #include "app/core/EventBus.h"
 #include "app/core/Liveness.h"
+#include "app/core/MultiLogger.h"
 #include "community/ChatPage.h"
 #include "community/CommunityPage.h"
 #include "community/NotificationButton.h"
+#include "community/UpdateDialog.h"
 #include "kv4juce/WaveEditorView.h"
 #include "pages/browser/SampleBrowserPage.h"
 #include "pages/smode/SModePage.h"
 #include "pages/start/InitialPage.h"
 #include "pages/start/ProcessingPage.h"
 #include "pages/wavepreview/WavePreviewPage.h"
+#include "separation/FullSongService.h"
 #include "variations/EngineLabPage.h"
 
 namespace kv5
 {
+
+class SModeService;
 
 /** The whole content of the main window: eleven pages, one in view at a time, and the flows that lead from one to the next.
 
@@ -59,6 +65,15 @@ public:
     int getCurrentPage() const noexcept { return currentPage_; }
     int getPreviousPage() const noexcept { return previousPage_; }
 
+    /** Opens the first lesson not yet completed of the tutorial for the page in view. */
+    void openMentorForCurrentPage();
+
+    //==============================================================================
+    void handleUpdateAvailable (const juce::var& payload);
+
+    /** Shows what is new in a newer version, else that this one is up to date. */
+    void showUpdateDialog();
+
     /** True while songs of a batch are being separated or processed. */
     bool isBatchRunning() const noexcept { return batchSeparationActive_ || batchProcessingActive_; }
 
@@ -91,6 +106,7 @@ private:
     std::unique_ptr<juce::Component> createMentorPage();
     void showFirstPage();
     void addTitleBar();
+    void addConsole();
     void connectPages();
     void connectEditors();
     void unsubscribeAll();
@@ -99,6 +115,8 @@ private:
     std::array<juce::Component*, numPages> getPages();
     void layOutTitleBar (juce::Rectangle<int> container);
     void toggleDeveloperView();
+    void endSModeSession();
+    void leaveSMode();
     void saveUIState();
 
     // Ways between the browser, the wave preview and the editors
@@ -106,6 +124,15 @@ private:
     void updateBrowserTile (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex);
     void chooseSamplesFolder();
     void chooseAudioFile (const juce::File& folder);
+
+    // Update notice, tutorial and its nudge
+    void subscribeNotices();
+    void navigate (const juce::String& target);
+    void closeUpdateDialog();
+    void toggleMentor();
+    juce::String getTutorialSection() const;
+    void startNudging();
+    void showNudge();
 
     //==============================================================================
     NavModel navModel_ { *this };
@@ -124,6 +151,8 @@ private:
     std::unique_ptr<juce::Component> mentor_;
     SModePage smodePage_;
 
+    DebugConsole debugConsole_;
+    std::unique_ptr<MultiLogger> multiLogger_;
     bool developerView_ = false;
     int gesturePresses_ = 0;
     int gestureWindowMs_ = 2000;
@@ -138,6 +167,7 @@ private:
     NudgeTimer nudgeTimer_;
     bool mentorVisited_ = false;
     NotificationButton notificationButton_;
+    std::unique_ptr<UpdateDialog> updateDialog_;
 
     // Subscriptions; 0 means none.
     EventBus::HandlerId processingProgressSubId_ = 0;
@@ -157,9 +187,12 @@ private:
     int currentPage_ = startPage;
 
     // Separation of one song
+    std::unique_ptr<FullSongService> fullSongService_;
     std::unique_ptr<std::thread> separationThread_;
     std::atomic<bool> isSeparating_ { false };
     bool separationDone_ = false; // the previewed file is a drum stem that came out of a separation
+
+    SModeService* smodeService_ = nullptr; // set while an S-Mode session is being made or shown
 
     // Batches
     std::vector<juce::File> batchSongFiles_;

@@ -1,6 +1,7 @@
 #include "app/RootComponent.h"
 #include "app/core/AppAccess.h"
 #include "app/core/Text.h"
+#include "separation/SModeService.h"
 
 namespace kv5
 {
@@ -16,6 +17,18 @@ const char* yesOrNo (bool value)
 {
     return value ? "YES" : "NO";
 }
+
+/** The S-Mode service while it holds the stems of a song, else null. */
+SModeService* findSModeSession()
+{
+    auto* service = AppAccess::service<SModeService> ("smode");
+    return service != nullptr && service->stemsReady && ! service->model.stems.empty() ? service : nullptr;
+}
+
+bool hasAudio (const SModeSegmentModel& model)
+{
+    return std::any_of (model.stems.begin(), model.stems.end(), [] (const auto& stem) { return stem.audio.getNumSamples() > 0; });
+}
 } // namespace
 
 //==============================================================================
@@ -28,6 +41,16 @@ void RootComponent::NavModel::paintListBoxItem (int row, juce::Graphics& g, int 
 
 void RootComponent::showFirstPage()
 {
+    // Inside a host the content can be built anew while a session goes on.
+    if (auto* session = findSModeSession(); session != nullptr && hasAudio (session->model))
+    {
+        juce::Logger::writeToLog (utf8 ("🔄 [RootComponent] S-Mode already active with audio — restoring UI"));
+        smodeService_ = session;
+        smodePage_.onStemsReady (*session);
+        switchTo (sModePage);
+        return;
+    }
+
     juce::Logger::writeToLog (utf8 ("🔄 [RootComponent] Switching to initial page"));
     switchTo (startPage);
 }
@@ -52,6 +75,9 @@ void RootComponent::switchTo (int page)
         browser_.stopBackgroundWork();
     }
 
+    if (page == startPage)
+        endSModeSession();
+
     for (int i = 0; i < pagesContainer_.getNumChildComponents(); ++i)
         pagesContainer_.getChildComponent (i)->setVisible (i == page);
 
@@ -68,6 +94,36 @@ void RootComponent::switchTo (int page)
     state.hasState = true;
 
     log ("switchTo(" + juce::String (page) + ") completed");
+}
+
+void RootComponent::endSModeSession()
+{
+    if (AppAccess::registry() == nullptr)
+        return;
+
+    // The history is still empty when the content was built anew over a running session.
+    if (previousPage_ == startPage && currentPage_ == startPage && findSModeSession() != nullptr)
+    {
+        log (utf8 ("switchTo(0): SKIPPING S-Mode reset — active session exists (editor reconnect)"));
+        return;
+    }
+
+    if (auto* service = AppAccess::service<SModeService> ("smode"))
+        service->reset();
+
+    smodeService_ = nullptr;
+}
+
+void RootComponent::leaveSMode()
+{
+    if (auto* service = AppAccess::service<SModeService> ("smode"))
+    {
+        service->reset();
+        juce::Logger::writeToLog ("[MainWindow] S-Mode fully reset on Back");
+    }
+
+    smodeService_ = nullptr;
+    switchTo (startPage);
 }
 
 void RootComponent::saveUIState()

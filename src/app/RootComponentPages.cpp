@@ -38,6 +38,8 @@ void RootComponent::connectPages()
     preview_.onHome = [this] { switchTo (startPage); };
     processing_.onHome = [this] { switchTo (wavePreviewPage); };
 
+    smodePage_.onBack = [this] { leaveSMode(); };
+
     chat_.onBack = [this]
     {
         log ("[Navigation] Returning from Chat to previous page");

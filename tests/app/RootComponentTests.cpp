@@ -1,14 +1,24 @@
 #include "app/RootComponent.h"
 #include "app/core/AppAccess.h"
+#include "separation/SModeService.h"
+#include "support/MessageLoop.h"
 
 namespace kv5
 {
 
-/** The window's content over a bus of its own, 1100 by 750 in size. */
+/** The window's content, 1100 by 750 in size, over a bus and an S-Mode service of its own. */
 struct Content
 {
-    Content()
+    explicit Content (bool withSModeSession = false)
     {
+        auto service = std::make_unique<SModeService> (bus);
+        smode = service.get();
+        registry.registerService ("smode", std::move (service));
+
+        if (withSModeSession)
+            startSModeSession();
+
+        root = std::make_unique<RootComponent>();
         root->setSize (1100, 750);
         root->attachBus();
     }
@@ -45,9 +55,19 @@ struct Content
         return visible;
     }
 
+    void startSModeSession()
+    {
+        smode->model.setStemCount (1);
+        smode->model.getStem (0)->audio.setSize (1, 100);
+        smode->stemsReady = true;
+    }
+
     EventBus bus;
+    ServiceRegistry registry;
+    SModeService* smode = nullptr;
     const juce::ScopedValueSetter<EventBus*> busInUse { ServiceLocator::bus_, &bus };
-    const std::unique_ptr<RootComponent> root = std::make_unique<RootComponent>();
+    const juce::ScopedValueSetter<ServiceRegistry*> registryInUse { ServiceLocator::registry_, &registry };
+    std::unique_ptr<RootComponent> root;
 };
 
 struct RootComponentTests : juce::UnitTest
@@ -75,6 +95,7 @@ struct RootComponentTests : juce::UnitTest
             expect (content.find<juce::ListBox>()->isVisible());
             expect (content.find<juce::ListBox>()->getBounds() == juce::Rectangle<int> (4, 4, 172, 562));
             expect (content.pages().getBounds() == juce::Rectangle<int> (184, 4, 912, 562));
+            expect (content.find<DebugConsole>()->getBounds() == juce::Rectangle<int> (0, 570, 1100, 180));
         }
 
         beginTest ("shows one page and remembers the one before it");
@@ -99,6 +120,50 @@ struct RootComponentTests : juce::UnitTest
             content.find<juce::ListBox>()->selectRow (5);
             expectEquals (root.getCurrentPage(), 5);
             expectEquals (root.getPreviousPage(), 0);
+        }
+
+        beginTest ("goes back on request and opens the tutorial for the page in view");
+        {
+            Content content;
+            auto& root = *content.root;
+            juce::String section;
+            content.bus.subscribe ("mentor.setContextSection", [&section] (const juce::var& id) { section = id.toString(); });
+
+            root.switchTo (RootComponent::sModePage);
+            content.find<MentorButton>()->onClick();
+            expectEquals (root.getCurrentPage(), (int) RootComponent::tutorialPage);
+            expectEquals (section, juce::String ("smode"));
+
+            content.bus.publish ("ui.navigate", "back");
+            expectEquals (root.getCurrentPage(), (int) RootComponent::sModePage);
+            content.bus.publish ("ui.navigate", "sideways");
+            expectEquals (root.getCurrentPage(), (int) RootComponent::sModePage);
+        }
+
+        beginTest ("ends the S-Mode session on the way to the start page, but not when the content is built over it");
+        {
+            Content content (true);
+            expectEquals (content.visiblePage(), (int) RootComponent::sModePage);
+            expect (content.smode->stemsReady);
+
+            content.root->switchTo (RootComponent::startPage);
+            expect (! content.smode->stemsReady);
+            expect (content.smode->model.stems.empty());
+        }
+
+        beginTest ("opens the editor for a request, unless the window is gone by then");
+        {
+            auto content = std::make_unique<Content>();
+            auto* request = new juce::DynamicObject();
+            request->setProperty ("file", "/music/kick.wav");
+            const juce::var payload (request);
+
+            content->bus.publish ("wave_editor.open", payload);
+            expect (pumpMessagesUntil ([&] { return content->visiblePage() == RootComponent::secondEditorPage; }));
+
+            content->bus.publish ("wave_editor.open", payload);
+            content = nullptr;
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
         }
 
         beginTest ("takes dropped files on the start page only");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "analysis/BeatGrid.h"
 #include "app/core/NamedPage.h"
 
 namespace kv5
@@ -21,6 +22,7 @@ public:
     juce::String statusText;
     int fileIndex = 1; // counts from 1
     int fileCount = 1;
+    BeatGridInfo beatGrid;
     std::vector<double> slicePoints; // seconds
 
     /** Decodes the page's pictures ahead of its first display. */

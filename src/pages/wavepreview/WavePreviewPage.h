@@ -1,5 +1,6 @@
 #pragma once
 
+#include "analysis/BeatGrid.h"
 #include "app/core/NamedPage.h"
 
 namespace kv5
@@ -15,7 +16,8 @@ public:
         juce::File sourceFile;
         juce::File exportedFile; // the rendered selection
         juce::String songName;
-            std::vector<double> slicePoints; // seconds in the exported file
+        BeatGridInfo beatGrid;
+        std::vector<double> slicePoints; // seconds in the exported file
         int jobMode = 3;                 // a ProcessingMode
     };
 

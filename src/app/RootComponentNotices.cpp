@@ -1,0 +1,249 @@
+#include "app/RootComponent.h"
+#include "app/core/AppAccess.h"
+#include "app/core/WebLink.h"
+#include "community/MentorService.h"
+#include "community/UpdateCheckService.h"
+
+namespace kv5
+{
+
+namespace
+{
+constexpr int firstNudgeMs = 60000;
+constexpr int nudgeIntervalMs = 180000;
+constexpr int nudgeVisibleMs = 8000;
+
+void log (const juce::String& text)
+{
+    juce::Logger::writeToLog ("[RootComponent] " + text);
+}
+
+/** The updates concern the standalone program only: a host updates its plug-ins itself. */
+UpdateCheckService* findUpdateChecker()
+{
+    return AppAccess::service<UpdateCheckService> ("update_checker");
+}
+
+/** The first lesson of the section that is not completed, else its first; empty when there is none. */
+juce::String findLessonToOpen (const juce::String& sectionId)
+{
+    auto* registry = ServiceLocator::registry_;
+    auto* service = registry != nullptr ? dynamic_cast<MentorService*> (registry->get ("mentor")) : nullptr;
+    const auto* section = service != nullptr ? service->getSection (sectionId) : nullptr;
+
+    if (section == nullptr || section->lessons.empty())
+        return {};
+
+    for (const auto& lesson : section->lessons)
+        if (! service->isLessonCompleted (lesson.id))
+            return lesson.id;
+
+    return section->lessons.front().id;
+}
+} // namespace
+
+void RootComponent::subscribeNotices()
+{
+    auto* bus = AppAccess::bus();
+
+    if (bus == nullptr)
+        return;
+
+    updateAvailableSubId_ = bus->subscribe ("update.available", [this, alive = alive_.token()] (const juce::var& payload)
+                                            {
+                                                if (! alive)
+                                                    return;
+
+                                                log ("Received update.available event");
+                                                handleUpdateAvailable (payload);
+                                            });
+
+    uiNavigateSubId_ = bus->subscribe ("ui.navigate", [this, alive = alive_.token()] (const juce::var& payload)
+                                       {
+                                           if (alive)
+                                               navigate (payload.toString());
+                                       });
+}
+
+void RootComponent::navigate (const juce::String& target)
+{
+    log ("ui.navigate -> " + target);
+
+    if (target == "back")
+        switchTo (previousPage_);
+    else if (target == "mentor")
+        switchTo (tutorialPage);
+}
+
+//==============================================================================
+void RootComponent::handleUpdateAvailable (const juce::var&)
+{
+    log ("=== handleUpdateAvailable START ===");
+
+    if (juce::JUCEApplicationBase::getInstance() != nullptr)
+    {
+        auto* updates = findUpdateChecker();
+
+        if (updates == nullptr)
+        {
+            log ("  ERROR: update_checker service not found");
+            return;
+        }
+
+        const auto& version = updates->getUpdateInfo().latestVersion;
+
+        if (updates->wasDismissed (version))
+        {
+            log ("v" + juce::String (version) + " was dismissed - keeping button UpToDate");
+        }
+        else
+        {
+            log ("  Setting NotificationButton to UpdateAvailable, version: " + juce::String (version));
+            notificationButton_.setMode (NotificationButton::UpdateAvailable);
+            resized();
+            log ("  Auto-showing UpdateDialog (not dismissed)");
+            showUpdateDialog();
+        }
+    }
+
+    log ("=== handleUpdateAvailable END ===");
+}
+
+void RootComponent::showUpdateDialog()
+{
+    log ("=== showUpdateDialog START ===");
+
+    auto* app = juce::JUCEApplicationBase::getInstance();
+
+    if (app == nullptr)
+        return;
+
+    auto* updates = findUpdateChecker();
+
+    if (updates == nullptr || ! updates->getUpdateInfo().updateAvailable)
+    {
+        log ("  No update available, showing version info alert");
+        juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::InfoIcon,
+                                                "Korvane 5",
+                                                "You are running v" + app->getApplicationVersion() + "\n\nYou're up to date!",
+                                                "OK",
+                                                this);
+        return;
+    }
+
+    const auto info = updates->getUpdateInfo();
+    log ("  Creating UpdateDialog for version: " + juce::String (info.latestVersion));
+    updateDialog_ = std::make_unique<UpdateDialog> (info);
+
+    updateDialog_->onUpdateNow = [this, updates, info]
+    {
+        if (! info.downloadUrl.empty())
+        {
+            log ("  Opening portal URL: " + juce::String (info.downloadUrl));
+            openWebLink (info.downloadUrl);
+        }
+
+        updates->dismissVersion (info.latestVersion);
+        notificationButton_.setMode (NotificationButton::UpToDate);
+        closeUpdateDialog();
+    };
+
+    updateDialog_->onLater = [this, updates, info]
+    {
+        updates->dismissVersion (info.latestVersion);
+        closeUpdateDialog();
+    };
+
+    addAndMakeVisible (*updateDialog_);
+    updateDialog_->setCentrePosition (getWidth() / 2, getHeight() / 2);
+    log ("=== showUpdateDialog END ===");
+}
+
+void RootComponent::closeUpdateDialog()
+{
+    // One of the dialog's own buttons is calling, so the dialog goes out of view now and is deleted after the call.
+    removeChildComponent (updateDialog_.get());
+    juce::MessageManager::callAsync ([dialog = std::shared_ptr<UpdateDialog> (std::move (updateDialog_))] {});
+}
+
+//==============================================================================
+void RootComponent::toggleMentor()
+{
+    if (currentPage_ != tutorialPage)
+    {
+        openMentorForCurrentPage();
+        return;
+    }
+
+    juce::Logger::writeToLog ("[MentorButton] toggle: returning to previousPage=" + juce::String (previousPage_));
+    switchTo (previousPage_);
+}
+
+juce::String RootComponent::getTutorialSection() const
+{
+    switch (currentPage_)
+    {
+        case wavePreviewPage:  return "drumstem";
+        case processingPage:   return "fullsong";
+        case browserPage:      return browser_.isInLibraryMode() ? "drumlib" : "samplebrowser";
+        case editorPage:
+        case secondEditorPage: return "waveeditor";
+        case sModePage:        return "smode";
+        default:               return "getting_started";
+    }
+}
+
+void RootComponent::openMentorForCurrentPage()
+{
+    const auto sectionId = getTutorialSection();
+    juce::Logger::writeToLog ("[MentorButton] clicked currentPage=" + juce::String (currentPage_) + " -> section=" + sectionId);
+
+    if (auto* bus = ServiceLocator::bus_)
+    {
+        if (const auto lessonId = findLessonToOpen (sectionId); lessonId.isNotEmpty())
+        {
+            auto* request = new juce::DynamicObject();
+            request->setProperty ("sectionId", sectionId);
+            request->setProperty ("lessonId", lessonId);
+            bus->publish ("mentor.openLesson", request);
+        }
+
+        bus->publish ("mentor.setContextSection", sectionId);
+    }
+
+    switchTo (tutorialPage);
+
+    mentorVisited_ = true;
+    nudgeTimer_.stopTimer();
+    mentorNudge_.setVisible (false);
+}
+
+//==============================================================================
+void RootComponent::startNudging()
+{
+    nudgeTimer_.onTick = [this] { showNudge(); };
+    nudgeTimer_.startTimer (firstNudgeMs);
+}
+
+void RootComponent::showNudge()
+{
+    if (mentorVisited_)
+    {
+        nudgeTimer_.stopTimer();
+        return;
+    }
+
+    juce::Logger::writeToLog ("[MentorNudge] showing periodic nudge");
+    mentorNudge_.setVisible (true);
+    mentorNudge_.toFront (false);
+
+    juce::Timer::callAfterDelay (nudgeVisibleMs, [nudge = juce::Component::SafePointer<MentorNudge> (&mentorNudge_)]
+                                 {
+                                     if (nudge != nullptr)
+                                         nudge->setVisible (false);
+                                 });
+
+    nudgeTimer_.startTimer (nudgeIntervalMs);
+}
+
+} // namespace kv5

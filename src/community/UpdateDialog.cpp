@@ -1,0 +1,81 @@
+#include "community/UpdateDialog.h"
+#include "app/core/Text.h"
+
+namespace kv5
+{
+
+static void log (const juce::String& text)
+{
+    juce::Logger::writeToLog ("[UpdateDialog] " + text);
+}
+
+static void setColours (juce::TextButton& button, juce::Colour background, juce::Colour text)
+{
+    button.setColour (juce::TextButton::buttonColourId, background);
+    button.setColour (juce::TextButton::textColourOffId, text);
+    button.setColour (juce::TextButton::textColourOnId, text);
+}
+
+UpdateDialog::UpdateDialog (const UpdateCheckService::UpdateInfo& newInfo) : info (newInfo)
+{
+    log ("=== Constructor START ===");
+
+    setColours (updateNowButton, juce::Colour (0xff00cf8a), juce::Colours::white);
+    updateNowButton.onClick = [this]
+    {
+        log ("  'Update Now' clicked");
+        juce::NullCheckedInvocation::invoke (onUpdateNow);
+    };
+    addAndMakeVisible (updateNowButton);
+
+    setColours (laterButton, juce::Colour (0xff333333), juce::Colour (0xffaaaaaa));
+    laterButton.onClick = [this]
+    {
+        log ("  'Later' clicked");
+        juce::NullCheckedInvocation::invoke (onLater);
+    };
+    addAndMakeVisible (laterButton);
+
+    log (juce::String ("  updateAvailable: ") + (info.updateAvailable ? "true" : "false"));
+    log ("  latestVersion: " + juce::String (info.latestVersion));
+    setSize (380, 320);
+    log ("=== Constructor END ===");
+}
+
+void UpdateDialog::paint (juce::Graphics& g)
+{
+    const auto bounds = getLocalBounds();
+
+    g.setColour (juce::Colour (0xff1a1a2e));
+    g.fillRoundedRectangle (bounds.toFloat(), 12.0f);
+    g.setColour (juce::Colour (0xff333355));
+    g.drawRoundedRectangle (bounds.toFloat().reduced (0.5f), 12.0f, 1.0f);
+
+    if (! info.updateAvailable)
+        return;
+
+    const auto content = bounds.reduced (24);
+    g.setColour (juce::Colours::white);
+    g.setFont (juce::Font (18.0f, juce::Font::bold));
+    g.drawText ("What's New in v" + juce::String (info.latestVersion), content.withHeight (28), juce::Justification::centredLeft, true);
+
+    auto line = content.withTrimmedLeft (8).withY (bounds.getY() + 60).withHeight (22);
+    g.setColour (juce::Colour (0xffcccccc));
+    g.setFont (juce::Font (13.0f));
+
+    for (const auto& change : info.changes)
+    {
+        g.drawText (utf8 ("• ") + utf8 (change.c_str()), line, juce::Justification::centredLeft, true);
+        line.translate (0, line.getHeight());
+    }
+}
+
+void UpdateDialog::resized()
+{
+    auto row = getLocalBounds().reduced (24).removeFromBottom (30);
+    laterButton.setBounds (row.removeFromRight (100));
+    row.removeFromRight (10);
+    updateNowButton.setBounds (row.removeFromRight (120));
+}
+
+} // namespace kv5
