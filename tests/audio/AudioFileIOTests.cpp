@@ -29,6 +29,10 @@ struct AudioFileIOTests : juce::UnitTest
             expectEquals (read->buffer.getMagnitude (1, 0, 500), 0.0f);
         }
 
+        beginTest ("an odd number of bytes, which the format pads, is a complete file");
+        expect (writeWav (file, ramp, 0, 333, 44100.0, 24, 1));
+        expectEquals (readWholeFile (file)->buffer.getNumSamples(), 333);
+
         beginTest ("non-finite samples are silent after reading");
         ramp.setSample (0, 3, std::numeric_limits<float>::quiet_NaN());
         expect (writeWav (file, ramp, 0, 1000, 44100.0, 32, 1));

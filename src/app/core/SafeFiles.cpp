@@ -25,7 +25,7 @@ bool saveTextSafely (const juce::File& file, const juce::String& text)
 bool isWrittenCompletely (juce::FileOutputStream& stream)
 {
     stream.flush();
-    return stream.getStatus().wasOk() && stream.getFile().getSize() == stream.getPosition();
+    return stream.getStatus().wasOk() && stream.getFile().getSize() >= stream.getPosition();
 }
 
 bool keepUnreadableCopy (const juce::File& file)

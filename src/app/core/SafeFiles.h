@@ -11,7 +11,7 @@ namespace kv5
 bool saveTextSafely (const juce::File& file, const juce::String& text);
 
 /** Flushes the stream and tells whether everything written to it stands in its file. A full disk may cut off the
-    last bytes without a word from the stream. The stream must stand at its end.
+    last bytes without a word from the stream.
 */
 bool isWrittenCompletely (juce::FileOutputStream& stream);
 
