@@ -47,8 +47,8 @@ target_link_libraries(korvane_dsp_libraries INTERFACE PkgConfig::soundtouch)
 
 find_path(pocketfft_include_dir gemmi/third_party/pocketfft_hdronly.h REQUIRED)
 target_include_directories(korvane_dsp_libraries SYSTEM INTERFACE "${pocketfft_include_dir}")
-if(KORVANE_SANITIZE MATCHES "address")
-    # Its aligned allocation asks for sizes that the sanitizer refuses; this makes it use plain memory.
+if(KORVANE_SANITIZE)
+    # Its aligned allocation asks for sizes that the sanitizers refuse; this makes it use plain memory.
     target_compile_definitions(korvane_dsp_libraries INTERFACE _LIBCPP_HAS_NO_ALIGNED_ALLOCATION)
 endif()
 
