@@ -115,8 +115,10 @@ void SequencerAudioSource::start()
 
     currentStep = 0;
     stepProgress = 0.0f;
-    rewindPending = true;
     playing = true;
+
+    const juce::SpinLock::ScopedLockType lock (handoverLock);
+    rewindRequested = true;
 }
 
 void SequencerAudioSource::stop()
@@ -218,7 +220,7 @@ void SequencerAudioSource::publish()
     playbacksInUse.push_back (next);
 
     {
-        const std::lock_guard<std::mutex> lock (handoverLock);
+        const juce::SpinLock::ScopedLockType lock (handoverLock);
         published = std::move (next);
     }
 
@@ -229,35 +231,32 @@ void SequencerAudioSource::publish()
 }
 
 //==============================================================================
-bool SequencerAudioSource::adoptPublished() noexcept
+void SequencerAudioSource::adoptChanges() noexcept
 {
-    const std::unique_lock<std::mutex> lock (handoverLock, std::try_to_lock);
+    const juce::SpinLock::ScopedTryLockType lock (handoverLock);
 
-    if (! lock.owns_lock())
-        return false;
+    if (! lock.isLocked())
+        return; // the old pattern plays on for a block
 
     if (published != nullptr)
         playback = std::move (published);
 
-    return true;
+    if (std::exchange (rewindRequested, false))
+        rewind();
 }
 
 void SequencerAudioSource::getNextAudioBlock (const juce::AudioSourceChannelInfo& info)
 {
     info.clearActiveBufferRegion();
-    const auto isUpToDate = adoptPublished();
+    adoptChanges();
 
-    if (voicesMustStop.exchange (false) || ! playing)
+    if (! playing)
+        isRunning = false;
+
+    if (voicesMustStop.exchange (false) || ! isRunning)
         stopVoices();
 
-    // When an edit is being handed over just now, the old pattern plays on, but a start waits for the new one.
-    if (! playing || (rewindPending && ! isUpToDate))
-        return;
-
-    if (rewindPending.exchange (false))
-        rewind();
-
-    if (playback == nullptr || playback->schedule.loopLength <= 0)
+    if (! isRunning || playback->schedule.loopLength <= 0)
         return;
 
     fireTriggers (info.numSamples);
@@ -274,6 +273,7 @@ void SequencerAudioSource::rewind() noexcept
     stopVoices();
     samplesPlayed = 0;
     nextTrigger = 0;
+    isRunning = true;
 }
 
 void SequencerAudioSource::stopVoices() noexcept

@@ -134,7 +134,7 @@ private:
     void publish();
 
     // These run in the audio callback.
-    bool adoptPublished() noexcept;
+    void adoptChanges() noexcept;
     void rewind() noexcept;
     void stopVoices() noexcept;
     void fireTriggers (int numSamples) noexcept;
@@ -147,15 +147,17 @@ private:
     Schedule schedule;
     std::vector<std::shared_ptr<const Playback>> playbacksInUse; // freed here when the callback is done with them
 
-    std::mutex handoverLock; // held for a pointer's exchange, and only tried by the callback
+    juce::SpinLock handoverLock; // held only for a moment, and only tried by the callback
     std::shared_ptr<const Playback> published;
+    bool rewindRequested = false;
 
-    std::atomic<bool> playing { false }, rewindPending { false }, voicesMustStop { false };
+    std::atomic<bool> playing { false }, voicesMustStop { false };
     std::atomic<int> currentStep { 0 };
     std::atomic<float> stepProgress { 0.0f };
 
     // The callback's own.
     std::shared_ptr<const Playback> playback;
+    bool isRunning = false; // from a rewind until it sees that playing has ended
     juce::int64 samplesPlayed = 0;
     size_t nextTrigger = 0;
     std::array<Voice, 32> voices;

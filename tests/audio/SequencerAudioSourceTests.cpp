@@ -18,11 +18,10 @@ struct SequencerAudioSourceTests : juce::UnitTest
     void initialise() override { kv5::microFadeEnabledFlag() = false; }
     void shutdown() override { kv5::microFadeEnabledFlag() = true; }
 
-    static SequencerAudioSource::SampleBuffer sample (std::vector<float> frames, double sampleRate = deviceRate)
+    static SequencerAudioSource::SampleBuffer sample (const std::vector<float>& frames, double sampleRate = deviceRate)
     {
-        const float* channels[] { frames.data() };
         juce::AudioBuffer<float> buffer (1, (int) frames.size());
-        buffer.copyFrom (0, 0, channels[0], (int) frames.size());
+        std::copy (frames.begin(), frames.end(), buffer.getWritePointer (0));
         return { std::make_shared<const juce::AudioBuffer<float>> (std::move (buffer)), sampleRate };
     }
 
