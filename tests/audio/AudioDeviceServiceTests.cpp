@@ -71,7 +71,8 @@ struct AudioDeviceServiceTests : juce::UnitTest
             f.devices.failToOpen = true;
             f.devices.setDevices ({ "Busy" });
 
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (300);
+            expect (pumpMessagesUntil ([&] { return f.devices.numOpenAttempts > 0; }));
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
             expectEquals (f.devices.numOpenAttempts, 1);
 
             f.devices.failToOpen = false;
