@@ -29,9 +29,9 @@ static void playFullPattern (benchmark::State& state)
     for (auto _ : state)
         source.getNextAudioBlock (info);
 
-    const auto blocksPerSecond = deviceRate / blockFrames;
-    state.counters["part of the block's time"] = benchmark::Counter ((double) state.iterations() / blocksPerSecond,
-                                                                     benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    const auto secondsPlayed = (double) state.iterations() * blockFrames / deviceRate;
+    state.counters["percent of the block's time"] = benchmark::Counter (secondsPlayed / 100.0,
+                                                                        benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
 }
 
 BENCHMARK (playFullPattern);
