@@ -22,8 +22,8 @@ public:
         int hopSize = 512;
         float minBPM = 60.0f;
         float maxBPM = 200.0f;
-        float targetBPM = 120.0f;    ///< tempos close to it are preferred
-        float peakThreshold = 0.1f;  ///< for pickOnsetPeaks()
+        float targetBPM = 120.0f;   ///< tempos close to it are preferred
+        float peakThreshold = 0.1f; ///< for pickOnsetPeaks()
         bool detectDownbeat = true;
     };
 

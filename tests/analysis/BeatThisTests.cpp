@@ -158,36 +158,43 @@ struct BeatThisTests : juce::UnitTest
         expect (model.process_audio (mono, 22050, 1).beats == std::vector<float> { 0.0f, 1.0f, 2.0f, 3.0f, 4.0f, 5.0f, 6.0f, 7.0f });
 
         beginTest ("says what failed");
-        const auto message = [] (const std::function<void()>& action) -> juce::String
-        {
-            try
-            {
-                action();
-                return {};
-            }
-            catch (const std::runtime_error& error)
-            {
-                return error.what();
-            }
-        };
-
-        expectEquals (message ([&] { model.process_audio (mono, 0, 1); }), juce::String ("Processing error: Failed to resample audio"));
-        expectEquals (message ([&] { model.process_audio (std::vector<float> (512), 22050, 1); }), juce::String ("Processing error: Audio too short"));
-        expectEquals (message ([] { BeatThis::BeatThis ("/absent.onnx"); }), juce::String ("ONNX model file not found: /absent.onnx"));
-
         TemporaryFolder folder;
-        folder.getChildFile ("broken.onnx").replaceWithText ("no model");
-        expect (message ([&] { BeatThis::BeatThis (folder.getChildFile ("broken.onnx").getFullPathName().toStdString()); }).startsWith ("ONNX Runtime error: "));
+        const auto broken = folder.getChildFile ("broken.onnx");
+        broken.replaceWithText ("no model");
 
         // Averages over time instead of over the bands, which gives 128 values whatever the length.
+        const auto other = folder.getChildFile ("other.onnx");
         juce::MemoryBlock bytes;
         testData ("models/beat_this.onnx").loadFileAsData (bytes);
         const std::string_view axis ("axes@");
         *(std::search (bytes.begin(), bytes.end(), axis.begin(), axis.end()) + axis.size()) = 1;
-        const auto other = folder.getChildFile ("other.onnx");
         other.replaceWithData (bytes.getData(), bytes.getSize());
-        expectEquals (message ([&] { BeatThis::BeatThis (other.getFullPathName().toStdString()).process_audio (mono, 44100, 1); }),
-                      juce::String ("Processing error: The beat model does not give one value per frame"));
+
+        struct Failure
+        {
+            juce::File model;
+            std::vector<float> samples;
+            int sampleRate;
+            juce::String message;
+        };
+
+        for (const auto& [file, samples, sampleRate, message] : std::vector<Failure> {
+                 { folder.getChildFile ("absent.onnx"), mono, 44100, "ONNX model file not found: " },
+                 { broken, mono, 44100, "ONNX Runtime error: " },
+                 { other, mono, 44100, "Processing error: The beat model does not give one value per frame" },
+                 { testData ("models/beat_this.onnx"), mono, 0, "Processing error: Failed to resample audio" },
+                 { testData ("models/beat_this.onnx"), std::vector<float> (512), 22050, "Processing error: Audio too short" } })
+        {
+            try
+            {
+                BeatThis::BeatThis (file.getFullPathName().toStdString()).process_audio (samples, sampleRate, 1);
+                expect (false, message);
+            }
+            catch (const std::runtime_error& error)
+            {
+                expect (juce::String (error.what()).startsWith (message), error.what());
+            }
+        }
     }
 };
 
