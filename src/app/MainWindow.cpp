@@ -23,11 +23,15 @@ try : juce::DocumentWindow (name,
                             juce::DocumentWindow::allButtons,
                             true)
 {
-    loggedStep (tag, "Hiding the title bar", [this]
+    loggedStep (tag, "Setting up the window", [this]
                 {
                     setUsingNativeTitleBar (false);
                     setTitleBarHeight (0);
                     setResizable (true, true);
+
+                    // The content asks for the keyboard before there is a window that could have it. So the window
+                    // hands on what it gets.
+                    setWantsKeyboardFocus (false);
                 });
 
     loggedStep (tag, "Building the content", [this]
@@ -43,9 +47,6 @@ try : juce::DocumentWindow (name,
                 {
                     centreWithSize (startWidth, startHeight);
                     setVisible (true);
-
-                    // The content asked for the focus while there was no window to have it.
-                    getContentComponent()->grabKeyboardFocus();
                 });
 
     if (auto* peer = getPeer())

@@ -1,5 +1,6 @@
 #include "app/MainWindow.h"
 #include "app/core/AppAccess.h"
+#include "community/MentorService.h"
 
 #include <iostream>
 
@@ -45,7 +46,10 @@ int main (int numArguments, char** arguments)
 
     const juce::ScopedJuceInitialiser_GUI framework;
     kv5::EventBus bus;
+    kv5::ServiceRegistry registry;
     kv5::ServiceLocator::bus_ = &bus;
+    kv5::ServiceLocator::registry_ = &registry;
+    kv5::registerMentorModule (registry, bus);
 
     const auto root = kv5::createRootComponent();
     auto allWritten = true;
