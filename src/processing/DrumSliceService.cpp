@@ -2,6 +2,7 @@
 
 #include "app/core/SafeFiles.h"
 #include "audio/AudioFileIO.h"
+#include "audio/MonoMix.h"
 #include "processing/DrumSliceEvents.h"
 
 namespace kv5
@@ -25,22 +26,6 @@ juce::String reasonForNoAudio (const juce::File& input)
         return "File too long";
 
     return "Cannot read file";
-}
-
-/** The mean of the first two channels. */
-juce::AudioBuffer<float> mixToMono (const juce::AudioBuffer<float>& source)
-{
-    const auto numSamples = source.getNumSamples();
-    juce::AudioBuffer<float> mono (1, numSamples);
-    mono.copyFrom (0, 0, source, 0, 0, numSamples);
-
-    if (source.getNumChannels() > 1)
-    {
-        mono.addFrom (0, 0, source, 1, 0, numSamples);
-        mono.applyGain (0.5f);
-    }
-
-    return mono;
 }
 
 void sendSlicePositions (const DrumSliceEvents& events, const juce::Array<double>& onsets, double sampleRate, int numSamples)
@@ -117,7 +102,7 @@ void sliceFile (DrumSliceService& slicer,
                                              numSamples,
                                              numSamples / sampleRate));
 
-    const auto mono = mixToMono (buffer);
+    const auto mono = mixFirstTwoChannels (buffer);
     const auto detected = slicer.detectOnsets (mono, sampleRate, config);
     logDrumSlice (juce::String::formatted ("Detected onsets: %d", detected.size()));
 

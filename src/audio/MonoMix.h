@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/core/Juce.h"
+
+namespace kv5
+{
+
+/** The mean of the first two channels, or the only one. Further channels don't count. */
+inline juce::AudioBuffer<float> mixFirstTwoChannels (const juce::AudioBuffer<float>& source)
+{
+    const auto numSamples = source.getNumSamples();
+    juce::AudioBuffer<float> mono (1, numSamples);
+    mono.copyFrom (0, 0, source, 0, 0, numSamples);
+
+    if (source.getNumChannels() > 1)
+    {
+        mono.addFrom (0, 0, source, 1, 0, numSamples);
+        mono.applyGain (0.5f);
+    }
+
+    return mono;
+}
+
+} // namespace kv5

@@ -1,0 +1,248 @@
+#include "app/core/SafeFiles.h"
+#include "app/core/Text.h"
+#include "processing/ProcessingCoordinatorService.h"
+#include "processing/ResultPayload.h"
+#include "processing/SegmentWriter.h"
+
+namespace kv5
+{
+
+namespace
+{
+
+constexpr double shortestSliceSeconds = 0.01;
+constexpr double duplicateToleranceSeconds = 0.05;
+constexpr double slackBeyondEndSeconds = 0.1;
+
+void log (const char* text, const juce::String& rest = {})
+{
+    juce::Logger::writeToLog (utf8 (text) + rest);
+}
+
+juce::String seconds (double value)
+{
+    return juce::String (value, 3) + "s";
+}
+
+/** Whether the job itself gave a file its name: "LOOP_" or "slice_" and a number of at least three digits. */
+bool isExportOfThisJob (const juce::File& file)
+{
+    for (const auto* prefix : { "LOOP_", "slice_" })
+        if (const auto rest = file.getFileName().fromFirstOccurrenceOf (prefix, false, false);
+            file.getFileName().startsWith (prefix) && rest.initialSectionContainingOnly ("0123456789").length() >= 3)
+            return true;
+
+    return false;
+}
+
+/** Deletes the files of the run before. What a user has put there moves into the sub-folder "previous", so that the
+    folder holds only new results and nothing is lost.
+*/
+void clearOldExports (const juce::File& folder)
+{
+    log ("🗑️ [GridSlice] Clearing previous export files from: ", folder.getFullPathName());
+    const auto previous = folder.getChildFile ("previous");
+    int numDeleted = 0;
+
+    for (const auto& file : listFiles (folder, { "wav" }, false))
+    {
+        if (isExportOfThisJob (file))
+            numDeleted += file.deleteFile() ? 1 : 0;
+        else if (previous.createDirectory())
+            file.moveFileTo (previous.getNonexistentChildFile (file.getFileNameWithoutExtension(), file.getFileExtension()));
+    }
+
+    log ("🗑️ [GridSlice] Deleted ", juce::String (numDeleted) + " old files");
+}
+
+} // namespace
+
+/** Cuts the recording at the loops and the slice points of one request. */
+class ProcessingCoordinatorService::GridSlicer
+{
+public:
+    GridSlicer (ProcessingCoordinatorService& service, const LoadedAudio& audio, const juce::File& folder, float tempo)
+        : owner (service),
+          writer (audio, folder),
+          durationSeconds (audio.buffer.getNumSamples() / audio.sampleRate),
+          tempoEnding (tempo > 0.0f ? juce::String::formatted ("_%gbpm.wav", (double) tempo) : juce::String (".wav"))
+    {
+    }
+
+    /** False when the service is stopping. */
+    bool cutLoops (const BeatGridInfo& grid)
+    {
+        const auto numLoops = (int) grid.loops.size();
+        owner.publishProgress (30, "Slicing detected loops...");
+        log ("🔄 [GridSlice] === PHASE 1: SLICING DETECTED LOOPS (WHITE COLOR) ===");
+        log ("🔄 [GridSlice] Number of loops: ", juce::String (numLoops));
+        log ("🔧 [GridSlice] Selection offset for loops: ", juce::String (grid.selectionOffset, 4) + "s");
+
+        for (int number = 1; number <= numLoops; ++number)
+        {
+            if (owner.stopping)
+                return false;
+
+            const auto& loop = grid.loops[(size_t) number - 1];
+            const auto start = loop.startTime - grid.selectionOffset;
+            const auto end = loop.endTime - grid.selectionOffset;
+            const auto segment = writer.between (start, end);
+
+            if (! segment.isInside)
+            {
+                log ("⚠️ [GridSlice] Skipping loop ", juce::String (number) + " - invalid bounds (absolute=" + seconds (loop.startTime) + ", relative=" + seconds (start)
+                                                           + ", startSample=" + juce::String (segment.start) + ")");
+                continue;
+            }
+
+            log ("🔄 [GridSlice] Loop ", juce::String (number) + ": ABSOLUTE " + seconds (loop.startTime) + " - " + seconds (loop.endTime) + utf8 (" → RELATIVE ")
+                                             + seconds (start) + " - " + seconds (end) + " (" + juce::String (loop.numBars) + " bars)");
+
+            numLoopsWritten += write (segment, juce::String::formatted ("LOOP_%03d_%dbar", number, loop.numBars));
+            owner.publishProgress (30 + number * 30 / numLoops, "Sliced " + juce::String (numLoopsWritten) + " loops...");
+        }
+
+        log ("✅ [GridSlice] Phase 1 complete: ", juce::String (numLoopsWritten) + " loops sliced");
+        return true;
+    }
+
+    /** False when the service is stopping. The grid, if any, tells which slices its loops have covered. */
+    bool cutSlices (std::vector<double> points, const std::optional<BeatGridInfo>& grid)
+    {
+        const auto numPoints = (int) points.size();
+        owner.publishProgress (60, "Slicing at grid points...");
+        log ("🔄 [GridSlice] Phase 2: Slicing ", juce::String (numPoints) + " grid points...");
+        std::sort (points.begin(), points.end());
+        log ("🔄 [GridSlice] Slice points: ", juce::String (numPoints) + " points, duration: " + juce::String (durationSeconds, 2) + "s");
+
+        for (int number = 1; number <= numPoints; ++number)
+        {
+            if (owner.stopping)
+                return false;
+
+            const auto start = points[(size_t) number - 1];
+            const auto end = number < numPoints ? points[(size_t) number] : durationSeconds;
+
+            if (end - start < shortestSliceSeconds || (grid && isLoopOf (*grid, start, end)))
+                continue;
+
+            const auto segment = writer.between (start, end);
+
+            if (! segment.isInside)
+            {
+                log ("⚠️ [GridSlice] Skipping slice ", juce::String (number) + " - invalid bounds");
+                continue;
+            }
+
+            numSlicesWritten += write (segment, juce::String::formatted ("slice_%03d", number));
+
+            if ((number - 1) % 10 == 0 || number == numPoints)
+                owner.publishProgress (60 + number * 30 / numPoints, "Sliced " + juce::String (numSlicesWritten) + " samples...");
+        }
+
+        log ("✅ [GridSlice] Phase 2 complete: ", juce::String (numSlicesWritten) + " slices");
+        return true;
+    }
+
+    const juce::Array<juce::File>& getFiles() const noexcept { return writer.getFiles(); }
+    int getNumLoops() const noexcept { return numLoopsWritten; }
+    int getNumSlices() const noexcept { return numSlicesWritten; }
+
+    /** True when there was something to cut and no file could be written. */
+    bool hasFailed() const noexcept { return numTried > 0 && getFiles().isEmpty(); }
+
+private:
+    int write (const SegmentWriter::Segment& segment, const juce::String& stem)
+    {
+        ++numTried;
+        return writer.write (segment, stem + tempoEnding) ? 1 : 0;
+    }
+
+    static bool isLoopOf (const BeatGridInfo& grid, double start, double end)
+    {
+        return std::any_of (grid.loops.begin(), grid.loops.end(),
+                            [&] (const LoopBoundary& loop)
+                            {
+                                return std::abs (grid.selectionOffset + start - loop.startTime) < duplicateToleranceSeconds
+                                    && std::abs (grid.selectionOffset + end - loop.endTime) < duplicateToleranceSeconds;
+                            });
+    }
+
+    ProcessingCoordinatorService& owner;
+    SegmentWriter writer;
+    const double durationSeconds;
+    const juce::String tempoEnding;
+    int numTried = 0;
+    int numLoopsWritten = 0;
+    int numSlicesWritten = 0;
+};
+
+void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
+{
+    const auto numLoops = jobGrid ? jobGrid->loops.size() : 0;
+    log ("🎵 [ProcessingCoordinator] === GRIDSLICE PIPELINE ===");
+    log ("🎵 [ProcessingCoordinator] Input: ", input.getFileName());
+    log ("🎵 [ProcessingCoordinator] Detected loops: ", juce::String (numLoops));
+    log ("🎵 [ProcessingCoordinator] Grid slice points: ", juce::String (jobPoints.size()));
+
+    if (numLoops == 0 && jobPoints.empty())
+    {
+        log ("❌ [ProcessingCoordinator] ERROR: No loops or slice points provided");
+        return publishError ("no_slice_data", "No loops or slice points provided for GridSlice mode");
+    }
+
+    const auto bpm = jobGrid ? jobGrid->bpmResult.bpm : 0.0f;
+
+    if (jobGrid)
+        log ("🎵 [ProcessingCoordinator] Using BPM from beat grid: ", juce::String (bpm, 1));
+
+    publishProgress (10, "Loading audio file...");
+    const auto audio = readWholeFile (input);
+
+    if (! audio)
+    {
+        log ("❌ [ProcessingCoordinator] Failed to load audio file");
+        return publishError ("audio_load_failed", "Could not load audio file for slicing");
+    }
+
+    const auto duration = audio->buffer.getNumSamples() / audio->sampleRate;
+    log ("🎵 [ProcessingCoordinator] Audio: ", juce::String (audio->sampleRate) + " Hz, " + juce::String (duration, 2) + "s, " + juce::String (audio->buffer.getNumChannels()) + " ch");
+
+    if (! jobPoints.empty() && *std::max_element (jobPoints.begin(), jobPoints.end()) > duration + slackBeyondEndSeconds)
+        log ("⚠️ [GridSlice] WARNING: Slice points extend beyond file duration");
+
+    const auto folder = childNamed (input.getParentDirectory(), input.getFileNameWithoutExtension() + "_slices");
+
+    if (folder.isDirectory())
+        clearOldExports (folder);
+    else
+        folder.createDirectory();
+
+    GridSlicer slicer (*this, *audio, folder, bpm);
+
+    if ((numLoops > 0 && ! slicer.cutLoops (*jobGrid)) || (! jobPoints.empty() && ! slicer.cutSlices (jobPoints, jobGrid)))
+        return;
+
+    if (slicer.hasFailed())
+    {
+        log ("❌ [GridSlice] Could not write to: ", folder.getFullPathName());
+        return publishError ("slice_failed", "Could not write slices to " + folder.getFullPathName());
+    }
+
+    const auto& files = slicer.getFiles();
+    publishProgress (95, "Finalizing...");
+    log ("✅ [GridSlice] TOTAL: ", juce::String (slicer.getNumLoops()) + " loops + " + juce::String (slicer.getNumSlices()) + " slices = " + juce::String (files.size()) + " files");
+
+    const auto result = makeResultPayload (files, folder);
+    result->setProperty ("bpm", (double) bpm);
+    result->setProperty ("totalLoops", slicer.getNumLoops());
+    result->setProperty ("totalSlices", slicer.getNumSlices());
+    result->setProperty ("mode", "GridSlice");
+    finish (result);
+    log ("✅ [ProcessingCoordinator] GridSlice pipeline complete: ", juce::String (files.size()) + " samples");
+
+    const std::lock_guard lock (requestMutex);
+    gridSlicePoints.clear();
+}
+
+} // namespace kv5

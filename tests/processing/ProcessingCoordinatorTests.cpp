@@ -1,0 +1,206 @@
+#include "audio/AudioFileIO.h"
+#include "processing/ProcessingCoordinatorService.h"
+#include "support/DrumLoopGenerator.h"
+#include "support/MessageLoop.h"
+#include "support/TemporaryFolder.h"
+#include "support/TestData.h"
+
+namespace kv5
+{
+
+struct ProcessingCoordinatorTests : juce::UnitTest
+{
+    ProcessingCoordinatorTests() : UnitTest ("ProcessingCoordinator", "processing") {}
+
+    /** A running service and what it published, from whatever thread. */
+    struct Fixture
+    {
+        Fixture()
+        {
+            bus.subscribe ("processing.progress", [this] (const juce::var& progress) { note (percents, progress["pct"]); });
+            bus.subscribe ("processing.error", [this] (const juce::var& error) { note (errors, error["code"]); });
+            bus.subscribe ("processing.result", [this] (const juce::var& payload)
+                           {
+                               const std::lock_guard lock (mutex);
+                               result = payload;
+                           });
+            service.initialise();
+        }
+
+        ~Fixture() { service.shutdown(); }
+
+        void note (juce::StringArray& list, const juce::var& value)
+        {
+            const std::lock_guard lock (mutex);
+            list.add (value.toString());
+        }
+
+        /** Runs one job to its end and returns its result, void after an error. */
+        template <typename... Arguments>
+        juce::var run (Arguments&&... arguments)
+        {
+            {
+                const std::lock_guard lock (mutex);
+                percents.clear();
+                errors.clear();
+                result = juce::var();
+            }
+
+            service.enqueue (std::forward<Arguments> (arguments)...);
+            waitForEnd();
+            return result;
+        }
+
+        void waitForEnd()
+        {
+            pumpMessagesUntil ([this]
+                               {
+                                   const std::lock_guard lock (mutex);
+                                   return ! result.isVoid() || ! errors.isEmpty();
+                               },
+                               60000);
+            juce::Thread::sleep (50); // the service accepts the next job a moment after the result
+        }
+
+        EventBus bus;
+        ProcessingCoordinatorService service { bus };
+        std::mutex mutex;
+        juce::StringArray percents, errors;
+        juce::var result;
+    };
+
+    static BeatGridInfo gridWithLoop (float bpm)
+    {
+        BeatGridInfo grid;
+        grid.bpmResult.bpm = bpm;
+        grid.selectionOffset = 8.0;
+        grid.loops = { { 10.0, 12.0, 0, 4, 1.0f } };
+        return grid;
+    }
+
+    static juce::File writeInput (const TemporaryFolder& folder, double seconds)
+    {
+        const auto mono = DrumLoopGenerator (1).make (120.0, seconds);
+        juce::AudioBuffer<float> stereo (2, mono.getNumSamples());
+        stereo.copyFrom (0, 0, mono, 0, 0, mono.getNumSamples());
+        stereo.copyFrom (1, 0, mono, 0, 0, mono.getNumSamples());
+        const auto file = folder.getChildFile ("take.wav");
+        writeWav (file, stereo, 0, stereo.getNumSamples(), 44100.0, 16, 2);
+        return file;
+    }
+
+    static int lengthOf (const juce::File& file)
+    {
+        const auto audio = readWholeFile (file);
+        return audio ? audio->buffer.getNumSamples() : 0;
+    }
+
+    void runTest() override
+    {
+        const TemporaryFolder folder;
+        const auto input = writeInput (folder, 4.0);
+        Fixture fixture;
+
+        beginTest ("a tempo-first job cuts the hits and the grid's loops out of the selection");
+        {
+            const auto result = fixture.run (input, 3, gridWithLoop (97.5f));
+            expectEquals (fixture.percents.joinIntoString (" "), juce::String ("5 10 85 80 90 100"));
+            expectEquals ((double) result["bpm"], 97.5);
+            expect ((int) result["totalSlices"] > 8 && (int) result["totalSlices"] == result["outputs"].size());
+
+            const auto loop = readWholeFile (juce::File (result["outputDir"].toString()).getChildFile ("LOOP_001_4bar_97.5bpm.wav"));
+            const auto source = readWholeFile (input);
+            expect (loop.has_value() && loop->buffer.getNumChannels() == 2 && loop->buffer.getNumSamples() == 88200);
+
+            float largestDifference = 0.0f;
+
+            for (int i = 0; i < 88200; ++i)
+                largestDifference = juce::jmax (largestDifference, std::abs (loop->buffer.getSample (1, i) - source->buffer.getSample (1, 88200 + i)));
+
+            expectLessThan (largestDifference, 1.0e-6f);
+        }
+
+        beginTest ("without a grid the tempo is estimated, and loops and hits are cut by it");
+        {
+            const auto song = writeInput (folder, 16.0);
+            const auto result = fixture.run (song, 3);
+            expectWithinAbsoluteError ((double) result["bpm"], 120.0, 0.5);
+            expectEquals (fixture.percents.joinIntoString (" "), juce::String ("5 10 85 75 80 90 100"));
+            const juce::File output (result["outputDir"].toString());
+            expectGreaterOrEqual (output.getNumberOfChildFiles (juce::File::findFiles, "LOOP_*_4bar_*bpm.wav"), 1);
+            expectGreaterOrEqual (output.getNumberOfChildFiles (juce::File::findFiles, "slice_*.wav"), 8);
+            writeInput (folder, 4.0);
+        }
+
+        beginTest ("a grid job cuts loops and slices beside its input and keeps what a user has put there");
+        {
+            const auto output = folder.getChildFile ("take_slices");
+            output.getChildFile ("mine.wav").create();
+            output.getChildFile ("notes.txt").create();
+
+            const auto result = fixture.run (input, 4, gridWithLoop (120.0f), std::vector<double> { 3.96875, 0.0, 2.03125 });
+            expectEquals (fixture.percents.joinIntoString (" "), juce::String ("5 10 30 60 60 70 90 95 100"));
+            expectEquals (lengthOf (output.getChildFile ("LOOP_001_4bar_120bpm.wav")), 88200);
+            expectEquals (lengthOf (output.getChildFile ("slice_001_120bpm.wav")), 89578);
+            expectEquals (lengthOf (output.getChildFile ("slice_003_120bpm.wav")), 1379);
+            expectEquals ((int) result["totalSlices"], 2);
+
+            fixture.run (input, 4, BeatGridInfo(), std::vector<double> { 1.0 });
+            expectEquals (output.getNumberOfChildFiles (juce::File::findFiles, "*.wav"), 1);
+            expect (output.getChildFile ("previous/mine.wav").existsAsFile() && output.getChildFile ("notes.txt").existsAsFile());
+        }
+
+        beginTest ("a song becomes the hits of its drum stem");
+        {
+            const auto models = juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory).getChildFile ("Korvane5/models");
+            models.createDirectory();
+            testData ("models/htdemucs.onnx").copyFileTo (models.getChildFile ("htdemucs.onnx"));
+            const auto result = fixture.run (input, 2);
+            expectEquals (fixture.percents.joinIntoString (" ").upToFirstOccurrenceOf (" 1", false, false), juce::String ("5 0 0 5"));
+            expect (fixture.percents.joinIntoString (" ").endsWith (" 80 100 100"));
+            expect (result["outputs"].size() > 8 && juce::File (result["drumStemFile"].toString()).existsAsFile());
+        }
+
+        beginTest ("what can't be done is told by its code, and the next request is served");
+        {
+            fixture.run (folder.getChildFile ("none.wav"), 3);
+            expectEquals (fixture.errors.joinIntoString (" "), juce::String ("no_input"));
+            fixture.run (input, 7);
+            expectEquals (fixture.errors.joinIntoString (" "), juce::String ("invalid_mode"));
+            fixture.run (input, 4);
+            expectEquals (fixture.errors.joinIntoString (" "), juce::String ("no_slice_data"));
+            fixture.errors.clear();
+            fixture.bus.publish ("processing.enqueue", "text");
+            expectEquals (fixture.errors.joinIntoString (" "), juce::String ("bad_payload"));
+            expect (fixture.run (input, 1)["outputs"].size() > 8);
+        }
+
+        beginTest ("a request during a job is refused and changes nothing for that job");
+        {
+            fixture.result = juce::var();
+            fixture.errors.clear();
+            fixture.service.enqueue (input, 3, gridWithLoop (97.5f));
+            fixture.service.enqueue (input, 3, gridWithLoop (60.0f));
+            expectEquals (fixture.errors.joinIntoString (" "), juce::String ("busy"));
+            fixture.errors.clear();
+            fixture.waitForEnd();
+            expectEquals ((double) fixture.result["bpm"], 97.5);
+        }
+
+        beginTest ("a shutdown during a job waits for it and lets no result out; later requests are refused");
+        {
+            fixture.result = juce::var();
+            fixture.errors.clear();
+            fixture.service.enqueue (input, 3, gridWithLoop (97.5f));
+            fixture.service.shutdown();
+            expect (fixture.result.isVoid());
+
+            fixture.service.initialise();
+            expect (fixture.run (input, 1)["outputs"].size() > 8);
+        }
+    }
+};
+
+static ProcessingCoordinatorTests processingCoordinatorTests;
+
+} // namespace kv5
