@@ -10,8 +10,10 @@ namespace
 
 constexpr double frameSeconds = 0.023;
 constexpr double bassHz = 200.0;
-constexpr double fullRepeatShare = 0.75; // of the clearest repetition's strength
+constexpr double fullRepeatShare = 0.85; // of the clearest repetition's strength
 constexpr double beatBetweenShare = 0.15;
+constexpr double slowestLikelyTempo = 65.0;
+constexpr double halfBarShare = 0.6;
 constexpr size_t maxCandidates = 10;
 
 /** How strongly a rhythm repeats at a lag, whatever the lag's length: 1 is an exact repetition. */
@@ -95,7 +97,18 @@ double MiniBPM::estimateTempoOfSamples (const float* samples, int numSamples)
 
     const Repetition whole (kv5::spectralFlux (fft, samples, numSamples, hop, fft.getSize() / 2));
     const Repetition bass (kv5::spectralFlux (fft, samples, numSamples, hop, bassBins));
-    const auto clarity = [&] (size_t lag) { return whole[lag] + bass[lag]; };
+
+    // A lag that repeats only part of the rhythm, such as three steps out of eight, loses it when doubled.
+    const auto clarity = [&] (size_t lag)
+    {
+        double sum = 0.0;
+        int numLags = 0;
+
+        for (auto multiple = lag; multiple <= 4 * lag && (multiple == lag || multiple < whole.size() * 3 / 4); multiple *= 2, ++numLags)
+            sum += whole.around ((double) multiple) + bass.around ((double) multiple);
+
+        return sum / numLags;
+    };
 
     // Kick and snare take turns, so a rhythm repeats after two beats.
     const auto shortest = juce::jmax ((size_t) 2, (size_t) (2.0 * framesPerMinute / maxTempo * 0.98));
@@ -104,7 +117,7 @@ double MiniBPM::estimateTempoOfSamples (const float* samples, int numSamples)
     std::vector<size_t> repeats;
 
     for (auto lag = shortest; lag <= longest && lag + 2 < whole.size(); ++lag)
-        if (clarity (lag) > 0.0 && clarity (lag) > clarity (lag - 1) && clarity (lag) >= clarity (lag + 1))
+        if (const auto here = whole[lag] + bass[lag]; here > 0.0 && here > whole[lag - 1] + bass[lag - 1] && here >= whole[lag + 1] + bass[lag + 1])
             repeats.push_back (lag);
 
     if (repeats.empty())
@@ -122,6 +135,12 @@ double MiniBPM::estimateTempoOfSamples (const float* samples, int numSamples)
             first = lag;
 
     std::rotate (repeats.begin(), first, first + 1);
+
+    // Where the kick varies, only the whole bar repeats fully: too slow a beat is halved when the rest repeats at half a bar.
+    auto& best = repeats.front();
+
+    if (2.0 * framesPerMinute / (double) best < slowestLikelyTempo && best / 2 >= shortest && whole.around (0.5 * (double) best) > halfBarShare * whole.around ((double) best))
+        best /= 2;
 
     for (const auto lag : repeats)
     {

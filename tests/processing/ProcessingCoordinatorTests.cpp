@@ -80,7 +80,7 @@ struct ProcessingCoordinatorTests : juce::UnitTest
 
     static juce::File writeInput (const TemporaryFolder& folder, double seconds)
     {
-        const auto mono = DrumLoopGenerator (1).make (120.0, seconds);
+        const auto mono = DrumLoopGenerator (2).make (120.0, seconds);
         juce::AudioBuffer<float> stereo (2, mono.getNumSamples());
         stereo.copyFrom (0, 0, mono, 0, 0, mono.getNumSamples());
         stereo.copyFrom (1, 0, mono, 0, 0, mono.getNumSamples());
