@@ -8,7 +8,7 @@
 namespace kv5
 {
 
-/** Stops a worker at its first log line until it is released. */
+/** Stops a worker at its first log line until it is released. Must outlive the worker. */
 struct WorkerHold : juce::Logger
 {
     WorkerHold() { setCurrentLogger (this); }
@@ -46,19 +46,18 @@ struct FullSongSeparationServiceTests : juce::UnitTest
                                payload = value;
                            });
 
-        const auto waitForOutcome = [&] { return pumpMessagesUntil ([&] { return ! outcomes.isEmpty(); }); };
+        // Under a sanitizer the model takes seconds.
+        const auto waitForOutcome = [&] { return pumpMessagesUntil ([&] { return ! outcomes.isEmpty(); }, 60000); };
 
         beginTest ("a batch gives the drum stems in the order of the songs, without the failed one; no other run starts meanwhile");
         {
+            WorkerHold hold;
             FullSongSeparationService service (bus);
-            {
-                WorkerHold hold;
-                expect (service.startBatchSeparation ({ first, missing, third }));
-                expect (! service.startSeparation (first));
-                expect (! service.startBatchSeparation ({ first }));
-                hold.released.signal();
-                expect (waitForOutcome());
-            }
+            expect (service.startBatchSeparation ({ first, missing, third }));
+            expect (! service.startSeparation (first));
+            expect (! service.startBatchSeparation ({ first }));
+            hold.released.signal();
+            expect (waitForOutcome());
 
             expectEquals (outcomes.joinIntoString (" "), juce::String ("batch.complete"));
             expect (service.hasUnconsumedBatchResult() && ! service.hasUnconsumedResult());
@@ -92,15 +91,13 @@ struct FullSongSeparationServiceTests : juce::UnitTest
 
         beginTest ("a cancelled run announces only that; a service destroyed during a run announces nothing");
         {
+            WorkerHold hold;
             auto service = std::make_unique<FullSongSeparationService> (bus);
             outcomes.clear();
-            {
-                WorkerHold hold;
-                expect (service->startBatchSeparation ({ first, third }));
-                service->cancelSeparation();
-                hold.released.signal();
-                expect (waitForOutcome());
-            }
+            expect (service->startBatchSeparation ({ first, third }));
+            service->cancelSeparation();
+            hold.released.signal();
+            expect (waitForOutcome());
             expectEquals (outcomes.joinIntoString (" "), juce::String ("cancelled"));
 
             outcomes.clear();
