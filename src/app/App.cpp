@@ -6,6 +6,7 @@
 #include "app/core/Text.h"
 #include "app/core/UnitTestRun.h"
 #include "audio/AudioDeviceService.h"
+#include "audio/MidiMappingService.h"
 #include "classification/CustomCategoryManager.h"
 #include "community/AccountSession.h"
 #include "community/ChatService.h"
@@ -166,6 +167,12 @@ void App::createServices()
     log ("[App] Registering UpdateCheckService");
     registry->registerService ("update_checker", std::make_unique<UpdateCheckService> (bus));
 
+    log ("[App] Registering MidiMappingService");
+    auto midiMapping = std::make_unique<MidiMappingService>();
+    midiMapping->busPtr_ = &bus;
+    registry->registerService ("midi_mapping", std::move (midiMapping));
+    log ("[App] MidiMappingService registered");
+
     log ("[App] Registering SModeService");
     registry->registerService ("smode", std::make_unique<SModeService> (bus));
     log ("[App] SModeService registered");
@@ -181,6 +188,20 @@ void App::createServices()
     log (utf8 ("🎓 [App] Registering MentorService"));
     registerMentorModule (*registry, bus);
     log (utf8 ("🎓 [App] MentorService registered"));
+
+    connectMidi();
+}
+
+void App::connectMidi()
+{
+    auto* const audio = dynamic_cast<AudioDeviceService*> (registry->get ("audio"));
+    auto* const midiMapping = dynamic_cast<MidiMappingService*> (registry->get ("midi_mapping"));
+
+    if (audio == nullptr || midiMapping == nullptr)
+        return;
+
+    midiMapping->connectToDeviceManager (&audio->getDeviceManager());
+    log ("[App] MidiMappingService connected to AudioDeviceManager (MIDI + audio output)");
 }
 
 void App::shutdown()

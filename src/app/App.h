@@ -24,6 +24,7 @@ private:
 
     void startEarlyLog();
     void createServices();
+    void connectMidi();
     void destroyServices();
     bool passesUnitTests();
 

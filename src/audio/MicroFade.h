@@ -12,4 +12,18 @@ inline std::atomic<bool>& microFadeEnabledFlag() noexcept
     return enabled;
 }
 
+/** How long each fade is on a device of this rate; 0 while they are switched off. */
+inline int microFadeFrames (double deviceRate) noexcept
+{
+    constexpr double fadeSeconds = 0.002;
+    return microFadeEnabledFlag() ? (int) (deviceRate * fadeSeconds) : 0;
+}
+
+/** The gain at a position in a sample. One that is too short for both fades has none. */
+inline float microFadeGain (double position, int numFrames, int fadeFrames) noexcept
+{
+    const auto toNearestEnd = std::min (position, numFrames - position);
+    return toNearestEnd < fadeFrames && 2 * fadeFrames < numFrames ? (float) (toNearestEnd / fadeFrames) : 1.0f;
+}
+
 } // namespace kv5

@@ -5,7 +5,6 @@
 namespace kv5
 {
 
-static constexpr double microFadeSeconds = 0.002;
 static constexpr double maxSwing = 75.0;
 
 static void log (const juce::String& message)
@@ -261,7 +260,7 @@ void SequencerAudioSource::getNextAudioBlock (const juce::AudioSourceChannelInfo
 
     fireTriggers (info.numSamples);
 
-    const auto fadeFrames = microFadeEnabledFlag() ? (int) (playback->schedule.deviceRate * microFadeSeconds) : 0;
+    const auto fadeFrames = microFadeFrames (playback->schedule.deviceRate);
 
     for (auto& voice : voices)
         if (voice.isActive())
@@ -345,7 +344,6 @@ void SequencerAudioSource::Voice::render (const juce::AudioSourceChannelInfo& in
 
     const auto leftGain = numOutputs > 1 ? gain * std::cos (pan * juce::MathConstants<float>::halfPi) : gain;
     const auto rightGain = gain * std::sin (pan * juce::MathConstants<float>::halfPi);
-    const auto fades = fadeFrames > 0 && 2 * fadeFrames < numFrames;
 
     for (int i = info.startSample; i < info.startSample + info.numSamples; ++i, position += rate)
     {
@@ -357,7 +355,7 @@ void SequencerAudioSource::Voice::render (const juce::AudioSourceChannelInfo& in
 
         const auto frame = (int) position;
         const auto fraction = (float) (position - frame);
-        const auto fade = fades ? (float) std::min ({ 1.0, position / fadeFrames, (numFrames - position) / fadeFrames }) : 1.0f;
+        const auto fade = microFadeGain (position, numFrames, fadeFrames);
 
         for (int channel = 0; channel < numOutputs; ++channel)
         {

@@ -52,4 +52,14 @@ void EventBus::publish (const std::string& topic, const juce::var& payload)
         handler (payload);
 }
 
+juce::var makePayload (std::initializer_list<juce::NamedValueSet::NamedValue> properties)
+{
+    juce::DynamicObject::Ptr object = new juce::DynamicObject();
+
+    for (const auto& property : properties)
+        object->setProperty (property.name, property.value);
+
+    return object.get();
+}
+
 } // namespace kv5

@@ -36,4 +36,7 @@ private:
     std::unordered_map<std::string, std::vector<Subscription>> handlers;
 };
 
+/** The payload of a structured notice: an object with these properties. */
+juce::var makePayload (std::initializer_list<juce::NamedValueSet::NamedValue> properties);
+
 } // namespace kv5

@@ -1,0 +1,232 @@
+#include "audio/MidiMappingService.h"
+#include "app/core/Text.h"
+
+namespace kv5
+{
+
+static constexpr float keyboardVelocity = 0.8f;
+
+static void log (const juce::String& message)
+{
+    juce::Logger::writeToLog ("[MidiMappingService] " + message);
+}
+
+void midiFileLog (const juce::String& message)
+{
+    constexpr int maxLines = 501;
+    static std::atomic<juce::int64> numCalls { 0 };
+
+    if (numCalls++ >= maxLines)
+        return;
+
+    // The folder is not created here, so a missing one switches the trace off.
+    juce::File::getSpecialLocation (juce::File::userHomeDirectory)
+        .getChildFile ("Library/Logs/Korvane/midi_debug.log")
+        .appendText (juce::Time::getCurrentTime().toString (true, true) + " " + message + "\n");
+}
+
+//==============================================================================
+MidiMappingService::MidiMappingService() = default;
+
+MidiMappingService::MidiMappingService (EventBus& bus) : busPtr_ (&bus)
+{
+    log ("Constructed (with EventBus ref)");
+}
+
+MidiMappingService::~MidiMappingService()
+{
+    shuttingDown = true;
+    disconnectFromDeviceManager();
+    log ("Destroyed");
+}
+
+void MidiMappingService::initialise()
+{
+    log ("=== initialise START ===");
+    midiFileLog ("[initialise] busPtr_=" + juce::String (busPtr_ != nullptr ? "SET" : "NULL")
+                 + " &getBus()=" + juce::String ((juce::int64) reinterpret_cast<juce::pointer_sized_int> (&getBus())));
+
+    pageSubscription = getBus().subscribe ("browser.page.changed", [this] (const juce::var& paths) { mapChangedPage (paths); });
+    log ("=== initialise END ===");
+}
+
+void MidiMappingService::shutdown()
+{
+    log ("shutdown");
+    shuttingDown = true;
+    midiLearnMode = false;
+    stopTimer();
+    disconnectFromDeviceManager();
+
+    if (pageSubscription != 0)
+        getBus().unsubscribe ("browser.page.changed", std::exchange (pageSubscription, 0));
+
+    if (sampleCache != nullptr)
+        std::exchange (sampleCache, nullptr)->removeListener (this);
+}
+
+void MidiMappingService::publishLater (const std::string& topic, const juce::var& payload)
+{
+    callAsyncWhileAlive (alive,
+                         [this, topic, payload]
+                         {
+                             if (! shuttingDown)
+                                 getBus().publish (topic, payload);
+                         });
+}
+
+//==============================================================================
+void MidiMappingService::connectToDeviceManager (juce::AudioDeviceManager* manager)
+{
+    if (manager == nullptr)
+        return;
+
+    disconnectFromDeviceManager();
+    deviceManager = manager;
+
+    const auto inputs = juce::MidiInput::getAvailableDevices();
+    midiFileLog ("[connectToDeviceManager] MIDI inputs available: " + juce::String (inputs.size()));
+
+    for (const auto& input : inputs)
+        if (! manager->isMidiInputDeviceEnabled (input.identifier))
+            manager->setMidiInputDeviceEnabled (input.identifier, true);
+
+    manager->addMidiInputDeviceCallback ({}, this); // no identifier: once for all enabled inputs, also later ones
+    player.setSource (this);
+    manager->addAudioCallback (&player);
+
+    midiFileLog (utf8 ("[connectToDeviceManager] Connected to AudioDeviceManager — ") + juce::String (inputs.size())
+                 + " MIDI devices, audio output bridged");
+    log ("Connected to AudioDeviceManager for MIDI input + audio output");
+}
+
+void MidiMappingService::disconnectFromDeviceManager()
+{
+    if (deviceManager == nullptr)
+        return;
+
+    deviceManager->removeAudioCallback (&player);
+    player.setSource (nullptr);
+    deviceManager->removeMidiInputDeviceCallback ({}, this);
+    deviceManager = nullptr;
+    log ("Disconnected from AudioDeviceManager");
+}
+
+void MidiMappingService::setMidiChannelFilter (int channel)
+{
+    channelFilter = juce::jlimit (0, 16, channel);
+    log ("Channel filter set to: " + (channelFilter > 0 ? juce::String (channelFilter) : juce::String ("ALL")));
+}
+
+void MidiMappingService::handleIncomingMidiMessage (juce::MidiInput*, const juce::MidiMessage& message)
+{
+    const int channel = channelFilter;
+
+    if (shuttingDown || (channel > 0 && message.getChannel() != channel))
+        return;
+
+    if (message.isNoteOn())
+        handleNoteOn (message.getChannel(), message.getNoteNumber(), message.getFloatVelocity());
+    else if (message.isNoteOff())
+        handleNoteOff (message.getChannel(), message.getNoteNumber());
+}
+
+//==============================================================================
+void MidiMappingService::beginMidiLearnForFile (const juce::File& file)
+{
+    log ("beginMidiLearnForFile: " + file.getFileName());
+    learnFile = file;
+    midiLearnMode = true;
+    getBus().publish ("midi.learn.waiting", file.getFileName());
+}
+
+void MidiMappingService::beginMidiLearnForSMode()
+{
+    log ("beginMidiLearnForSMode");
+    learnFile = juce::File();
+    learnsForSMode = true;
+    midiLearnMode = true;
+    getBus().publish ("smode.midi.learn.waiting", {});
+}
+
+void MidiMappingService::beginMidiLearn (int tileIndex)
+{
+    log ("beginMidiLearn tile=" + juce::String (tileIndex));
+    learnFile = juce::File();
+    midiLearnMode = true;
+}
+
+void MidiMappingService::endMidiLearn()
+{
+    log ("endMidiLearn");
+    midiLearnMode = false;
+    learnsForSMode = false;
+    learnFile = juce::File();
+}
+
+void MidiMappingService::learnNote (int note)
+{
+    if (shuttingDown)
+        return;
+
+    const auto noteName = noteNumberToName (note);
+    const auto noteText = juce::String (note) + " (" + noteName + ")";
+
+    if (learnsForSMode)
+    {
+        log ("S-Mode MIDI learn: note " + noteText);
+        getBus().publish ("smode.midi.learn.assigned", makePayload ({ { "noteNumber", note }, { "noteName", noteName } }));
+    }
+    else if (const auto file = learnFile; file.existsAsFile())
+    {
+        lockSampleToNote (note, file);
+        log ("MIDI learn locked: " + file.getFileName() + " -> note " + noteText);
+
+        const auto path = file.getFullPathName();
+        getBus().publish ("midi.learn.locked",
+                          makePayload ({ { "noteNumber", note }, { "noteName", noteName }, { "file", path }, { "filePath", path } }));
+    }
+
+    endMidiLearn();
+}
+
+//==============================================================================
+juce::String MidiMappingService::noteNumberToName (int note)
+{
+    constexpr int octaveOfNote60 = 3;
+    return juce::MidiMessage::getMidiNoteName (note, true, true, octaveOfNote60);
+}
+
+int MidiMappingService::keyToMidiNote (const juce::KeyPress& key)
+{
+    static const juce::String keysFromNote48 ("ZSXDCVGBHNJM" "Q2W3ER5T6Y7U");
+    const auto position = key.isValid() ? keysFromNote48.indexOfChar ((juce::juce_wchar) key.getKeyCode()) : -1;
+    return position >= 0 ? 48 + position : -1;
+}
+
+bool MidiMappingService::handleKeyPress (const juce::KeyPress& key)
+{
+    const auto note = computerKeyboardMidiEnabled ? keyToMidiNote (key) : -1;
+
+    if (note < 0)
+        return false;
+
+    if (heldKeyboardNotes.insert (note).second)
+        handleNoteOn (0, note, keyboardVelocity);
+
+    return true;
+}
+
+bool MidiMappingService::handleKeyRelease (const juce::KeyPress& key)
+{
+    const auto note = computerKeyboardMidiEnabled ? keyToMidiNote (key) : -1;
+
+    if (note < 0)
+        return false;
+
+    heldKeyboardNotes.erase (note);
+    handleNoteOff (0, note);
+    return true;
+}
+
+} // namespace kv5

@@ -1,0 +1,236 @@
+#include "audio/MidiMappingService.h"
+#include "app/core/Text.h"
+
+namespace kv5
+{
+
+static constexpr int transportPollMs = 20;
+
+static void log (const juce::String& message)
+{
+    juce::Logger::writeToLog ("[MidiMappingService] " + message);
+}
+
+//==============================================================================
+void MidiMappingService::handleNoteOn (int, int note, float velocity)
+{
+    if (! juce::isPositiveAndBelow (note, numNotes))
+        return;
+
+    if (midiLearnMode)
+        callAsyncWhileAlive (alive, [this, note] { learnNote (note); });
+    else if (! playSegments (note, velocity))
+        playSlot (note, velocity);
+}
+
+namespace
+{
+struct SegmentSound
+{
+    int stem, segment;
+    SampleVoices::Sound sound;
+
+    double getSeconds() const { return sound.buffer->getNumSamples() / sound.sampleRate; }
+};
+} // namespace
+
+/** A copy of the segment's audio, or null when nothing of it can be heard. */
+static std::shared_ptr<const juce::AudioBuffer<float>> copySegment (const SModeSegmentModel& model, int stemIndex, const Segment& segment)
+{
+    const auto& audio = model.getStem (stemIndex)->audio;
+    const auto numFrames = (juce::int64) audio.getNumSamples();
+    const auto start = juce::jlimit ((juce::int64) 0, numFrames, segment.startSample);
+    const auto length = (int) (std::min (segment.endSample, numFrames) - start);
+
+    if (length <= 0 || ! model.isStemAudible (stemIndex))
+        return nullptr;
+
+    auto copy = std::make_shared<juce::AudioBuffer<float>> (audio.getNumChannels(), length);
+
+    for (int channel = 0; channel < audio.getNumChannels(); ++channel)
+        copy->copyFrom (channel, 0, audio, channel, (int) start, length);
+
+    return copy;
+}
+
+/** False when the note has no segments. Otherwise they are all that it plays, even if none of them can be heard. */
+bool MidiMappingService::playSegments (int note, float velocity)
+{
+    std::vector<SegmentSound> started;
+    bool hasSegments = false;
+
+    smodeModel.read (
+        [&] (const SModeSegmentModel& model)
+        {
+            const auto sampleRate = model.sampleRate > 0.0 ? model.sampleRate : 44100.0;
+
+            for (const auto& [stem, index] : model.findAllSegmentsByMidiNote (note))
+            {
+                hasSegments = true;
+                const auto& segment = *model.getSegment (stem, index);
+
+                if (auto buffer = copySegment (model, stem, segment))
+                    started.push_back ({ stem, index, { std::move (buffer), sampleRate, velocity, segment.effects.loop, note } });
+            }
+
+            if (hasSegments && mono)
+                voices.stopAll();
+
+            // Only now that all are copied, so that they sound together.
+            for (const auto& segment : started)
+                voices.start (segment.sound);
+        });
+
+    for (const auto& segment : started)
+        publishLater ("smode.segment.triggered",
+                      makePayload ({ { "stemIndex", segment.stem }, { "segmentIndex", segment.segment },
+                                     { "noteNumber", note }, { "duration", segment.getSeconds() } }));
+
+    return hasSegments;
+}
+
+void MidiMappingService::playSlot (int note, float velocity)
+{
+    const auto slot = getSlot (note);
+    const auto traced = "[handleNoteOn] note=" + juce::String (note);
+
+    if (! slot.occupied || ! SampleVoices::isPlayable (slot.buffer.get(), slot.sampleRate))
+    {
+        midiFileLog (traced + " EMPTY BUFFER");
+        return;
+    }
+
+    if (mono)
+        voices.stopAll();
+
+    voices.start ({ slot.buffer, slot.sampleRate, velocity, loopGate, note });
+
+    const auto numFrames = slot.buffer->getNumSamples();
+    publishLater ("midi.pad.triggered",
+                  makePayload ({ { "padIndex", note - firstBrowserNote }, { "duration", numFrames / slot.sampleRate },
+                                 { "filePath", slot.file.getFullPathName() } }));
+    midiFileLog (traced + " PLAYING (" + juce::String (numFrames) + " samples)"); // last, because the disk may be slow
+}
+
+void MidiMappingService::handleNoteOff (int, int note)
+{
+    if (! juce::isPositiveAndBelow (note, numNotes) || ! voices.stopNote (note, loopGate, sampleGate))
+        return;
+
+    std::vector<std::pair<int, int>> segments;
+    smodeModel.read ([&] (const SModeSegmentModel& model) { segments = model.findAllSegmentsByMidiNote (note); });
+
+    for (const auto& [stem, segment] : segments)
+        publishLater ("smode.segment.stopped",
+                      makePayload ({ { "stemIndex", stem }, { "segmentIndex", segment }, { "noteNumber", note } }));
+
+    if (segments.empty())
+        publishLater ("midi.pad.stopped", makePayload ({ { "padIndex", note - firstBrowserNote },
+                                                         { "filePath", getSlot (note).file.getFullPathName() } }));
+}
+
+//==============================================================================
+void MidiMappingService::playBufferDirect (SharedBuffer buffer, double sampleRate, float gain, bool loop)
+{
+    if (! SampleVoices::isPlayable (buffer.get(), sampleRate))
+        return;
+
+    const auto numFrames = buffer->getNumSamples();
+    voices.start ({ std::move (buffer), sampleRate, gain, loop });
+
+    juce::Logger::writeToLog ("[MidiMapping] playBufferDirect: samples=" + juce::String (numFrames) + " looping="
+                              + (loop ? "YES" : "NO"));
+}
+
+void MidiMappingService::stopAllVoices()
+{
+    voices.stopAll();
+    log ("stopAllVoices: killed all " + juce::String (SampleVoices::numVoices) + " voices");
+}
+
+void MidiMappingService::killAllVoices()
+{
+    voices.stopAll();
+}
+
+void MidiMappingService::killVoicesForNote (int note)
+{
+    voices.stopNote (note, true, true);
+}
+
+//==============================================================================
+void MidiMappingService::prepareToPlay (int samplesPerBlockExpected, double sampleRate)
+{
+    log ("prepareToPlay: sr=" + juce::String (sampleRate) + " blockSize=" + juce::String (samplesPerBlockExpected));
+    voices.setDeviceRate (sampleRate);
+}
+
+void MidiMappingService::releaseResources()
+{
+    log ("releaseResources");
+    voices.stopAll();
+}
+
+void MidiMappingService::getNextAudioBlock (const juce::AudioSourceChannelInfo& info)
+{
+    voices.render (info);
+
+    if (smodeTransport.isRunning())
+        smodeModel.tryRead ([&] (const SModeSegmentModel& model)
+                            { smodeTransport.render (model, info, voices.getDeviceRate(), smodeLoopEnabled); });
+}
+
+//==============================================================================
+void MidiMappingService::setSModeModel (SModeSegmentModel* model)
+{
+    smodeModel.setModel (model);
+
+    if (model != nullptr)
+    {
+        log ("setSModeModel: wired to model with " + juce::String (model->stems.size()) + " stems");
+        return;
+    }
+
+    smodeTransport.reset();
+    voices.stopAll();
+    juce::Logger::writeToLog (
+        utf8 ("[MidiMappingService] setSModeModel(nullptr) — hard reset: voices killed, buffers released, transport stopped"));
+}
+
+void MidiMappingService::startSModeTransport (double startSeconds)
+{
+    const auto* const model = smodeModel.getModel();
+
+    if (model == nullptr)
+        return;
+
+    smodeTransport.start (startSeconds * (model->sampleRate > 0.0 ? model->sampleRate : 44100.0));
+    startTimer (transportPollMs);
+    juce::Logger::writeToLog ("[MidiMapping] Transport START at " + juce::String (startSeconds, 2) + "s");
+}
+
+void MidiMappingService::stopSModeTransport()
+{
+    smodeTransport.stop();
+    juce::Logger::writeToLog ("[MidiMapping] Transport STOP");
+}
+
+/** Looks for the transport's end, because the audio callback can't post a message without allocating. */
+void MidiMappingService::timerCallback()
+{
+    if (smodeTransport.isRunning())
+        return;
+
+    stopTimer();
+
+    if (smodeTransport.takeEndReached())
+        getBus().publish ("smode.transport.stopped", {});
+}
+
+double MidiMappingService::getSModeTransportPositionSeconds() const
+{
+    const auto* const model = smodeModel.getModel();
+    return model != nullptr && model->sampleRate > 0.0 ? smodeTransport.getPosition() / model->sampleRate : 0.0;
+}
+
+} // namespace kv5
