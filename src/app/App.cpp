@@ -124,7 +124,9 @@ bool App::passesUnitTests()
     const juce::ScopedValueSetter<EventBus*> noBus (ServiceLocator::bus_, nullptr);
     const TemporaryHome home;
 
-    return runUnitTests ({}, log).numFailed == 0;
+    const auto outcome = runUnitTests ({}, [this] (const juce::String& line) { earlyLogger->logMessage (line); });
+    useEarlyLogger(); // tests of the window's logger have replaced it
+    return outcome.numFailed == 0;
 }
 
 void App::startEarlyLog()
@@ -136,8 +138,13 @@ void App::startEarlyLog()
     file.deleteFile();
 
     earlyLogger = std::make_unique<juce::FileLogger> (file, "[KV5] Early startup", 0);
-    RelayLogger::shared().setTarget ([this] (const juce::String& message) { earlyLogger->logMessage (message); });
+    useEarlyLogger();
     log ("[App] Logging initialized at: " + file.getFullPathName());
+}
+
+void App::useEarlyLogger()
+{
+    RelayLogger::shared().setTarget ([logger = earlyLogger.get()] (const juce::String& message) { logger->logMessage (message); });
 }
 
 void App::createServices()

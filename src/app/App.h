@@ -23,6 +23,7 @@ private:
     EventBus* getEventBus() noexcept override { return isTesting ? ServiceLocator::bus_ : &bus; }
 
     void startEarlyLog();
+    void useEarlyLogger();
     void createServices();
     void connectMidi();
     void destroyServices();

@@ -201,12 +201,7 @@ void RootComponent::openMentorForCurrentPage()
     if (auto* bus = ServiceLocator::bus_)
     {
         if (const auto lessonId = findLessonToOpen (sectionId); lessonId.isNotEmpty())
-        {
-            auto* request = new juce::DynamicObject();
-            request->setProperty ("sectionId", sectionId);
-            request->setProperty ("lessonId", lessonId);
-            bus->publish ("mentor.openLesson", request);
-        }
+            bus->publish ("mentor.openLesson", makePayload ({ { "sectionId", sectionId }, { "lessonId", lessonId } }));
 
         bus->publish ("mentor.setContextSection", sectionId);
     }

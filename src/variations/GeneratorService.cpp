@@ -121,12 +121,10 @@ void GeneratorService::runJob (const Job& job)
 
 void GeneratorService::publishError (const Job& job, const juce::String& message)
 {
-    auto* payload = new juce::DynamicObject();
-    payload->setProperty ("sampleIndex", job.sampleIndex);
-    payload->setProperty ("sessionId", job.sessionId);
-    payload->setProperty ("error", message);
-    payload->setProperty ("recoverable", false);
-    bus.publish ("kv5.variation.error", payload);
+    bus.publish ("kv5.variation.error", makePayload ({ { "sampleIndex", job.sampleIndex },
+                                                       { "sessionId", job.sessionId },
+                                                       { "error", message },
+                                                       { "recoverable", false } }));
 }
 
 void GeneratorService::removeOldSessions()

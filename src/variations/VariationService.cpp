@@ -103,11 +103,9 @@ void VariationService::onRequested (const juce::var& payload)
     if (auto* params = payload["params"].getDynamicObject())
         job.params = params->getProperties();
 
-    auto* started = new juce::DynamicObject();
-    started->setProperty ("sampleIndex", job.sampleIndex);
-    started->setProperty ("sessionId", job.sessionId);
-    started->setProperty ("engine", job.engine);
-    bus.publish ("kv5.variation.generation.started", started);
+    bus.publish ("kv5.variation.generation.started", makePayload ({ { "sampleIndex", job.sampleIndex },
+                                                                    { "sessionId", job.sessionId },
+                                                                    { "engine", job.engine } }));
 
     generator->enqueue (job);
     log ("onRequested: DISPATCHED to GeneratorService");
@@ -144,17 +142,12 @@ void VariationService::onEngineChanged (const juce::var& payload)
     const auto engine = payload["engine"].toString();
     sampleEngines[sampleIndex] = engine;
 
-    auto* set = new juce::DynamicObject();
-    set->setProperty ("sampleIndex", sampleIndex);
-    set->setProperty ("engine", engine);
-    set->setProperty ("availableEngines", juce::Array<juce::var> { "simple", "creative", "impact" });
-    bus.publish ("kv5.variation.engine.set", set);
-
-    auto* changed = new juce::DynamicObject();
-    changed->setProperty ("sampleIndex", sampleIndex);
-    changed->setProperty ("engine", engine);
-    changed->setProperty ("regenerating", false);
-    bus.publish ("kv5.variation.engine.changed.ui", changed);
+    bus.publish ("kv5.variation.engine.set", makePayload ({ { "sampleIndex", sampleIndex },
+                                                            { "engine", engine },
+                                                            { "availableEngines", juce::Array<juce::var> { "simple", "creative", "impact" } } }));
+    bus.publish ("kv5.variation.engine.changed.ui", makePayload ({ { "sampleIndex", sampleIndex },
+                                                                   { "engine", engine },
+                                                                   { "regenerating", false } }));
 
     log ("Engine preference stored and UI notified");
 }

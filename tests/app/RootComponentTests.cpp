@@ -154,9 +154,7 @@ struct RootComponentTests : juce::UnitTest
         beginTest ("opens the editor for a request, unless the window is gone by then");
         {
             auto content = std::make_unique<Content>();
-            auto* request = new juce::DynamicObject();
-            request->setProperty ("file", "/music/kick.wav");
-            const juce::var payload (request);
+            const auto payload = makePayload ({ { "file", "/music/kick.wav" } });
 
             content->bus.publish ("wave_editor.open", payload);
             expect (pumpMessagesUntil ([&] { return content->visiblePage() == RootComponent::secondEditorPage; }));

@@ -9,16 +9,6 @@ struct VariationServicesTests : juce::UnitTest
 {
     VariationServicesTests() : UnitTest ("Variation services", "variations") {}
 
-    static juce::var object (const std::map<juce::String, juce::var>& properties)
-    {
-        auto* result = new juce::DynamicObject();
-
-        for (const auto& [name, value] : properties)
-            result->setProperty (name, value);
-
-        return result;
-    }
-
     void runTest() override
     {
         beginTest ("a request runs with the engine chosen for its sample, else the default one of the settings");
@@ -37,17 +27,17 @@ struct VariationServicesTests : juce::UnitTest
             service.initialise();
             generator.initialise();
 
-            bus.publish ("kv5.variation.engine.changed", object ({ { "sampleIndex", 3 }, { "engine", "impact" } }));
-            bus.publish ("kv5.variation.requested", object ({ { "sampleIndex", 3 } }));
-            bus.publish ("kv5.variation.requested", object ({ { "sampleIndex", 4 } }));
-            bus.publish ("kv5.variation.settings.changed", object ({ { "defaultEngine", "creative" } }));
-            bus.publish ("kv5.variation.requested", object ({ { "sampleIndex", 4 } }));
+            bus.publish ("kv5.variation.engine.changed", makePayload ({ { "sampleIndex", 3 }, { "engine", "impact" } }));
+            bus.publish ("kv5.variation.requested", makePayload ({ { "sampleIndex", 3 } }));
+            bus.publish ("kv5.variation.requested", makePayload ({ { "sampleIndex", 4 } }));
+            bus.publish ("kv5.variation.settings.changed", makePayload ({ { "defaultEngine", "creative" } }));
+            bus.publish ("kv5.variation.requested", makePayload ({ { "sampleIndex", 4 } }));
             expectEquals (engines.joinIntoString (" "), juce::String ("impact dynamic creative"));
             expect (pumpMessagesUntil ([&] { return answers == 3; }));
 
             service.shutdown();
             generator.shutdown();
-            bus.publish ("kv5.variation.requested", object ({ { "sampleIndex", 4 } }));
+            bus.publish ("kv5.variation.requested", makePayload ({ { "sampleIndex", 4 } }));
             expectEquals (engines.size(), 3);
         }
 
