@@ -12,6 +12,7 @@
 #include "community/ChatService.h"
 #include "community/MentorService.h"
 #include "community/UpdateCheckService.h"
+#include "processing/ProcessingCoordinatorService.h"
 #include "separation/FullSongSeparationService.h"
 #include "separation/SModeService.h"
 #include "variations/GeneratorService.h"
@@ -161,6 +162,10 @@ void App::createServices()
     log ("???? [App] Registering AudioDeviceService");
     registry->registerService ("audio", std::make_unique<AudioDeviceService>());
     log ("???? [App] AudioDeviceService registered successfully");
+
+    log ("???? [App] Registering ProcessingCoordinatorService");
+    registry->registerService ("processing.coordinator", std::make_unique<ProcessingCoordinatorService> (bus));
+    log ("???? [App] ProcessingCoordinatorService registered successfully");
 
     log ("???? [App] Registering variation services");
     auto generator = std::make_unique<GeneratorService> (bus);
