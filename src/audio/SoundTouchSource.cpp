@@ -1,0 +1,133 @@
+#include "audio/SoundTouchSource.h"
+
+#include "audio/AudioFileIO.h"
+
+namespace kv5
+{
+
+static constexpr int numChannels = 2;
+
+SoundTouchSource::SoundTouchSource (juce::AudioSource* sourceToStretch, bool deleteSourceWhenDeleted)
+    : source (sourceToStretch, deleteSourceWhenDeleted)
+{
+    soundTouch.setChannels (numChannels);
+    soundTouch.setSampleRate (48000);
+
+    // Short sequences keep drum hits crisp.
+    soundTouch.setSetting (SETTING_USE_QUICKSEEK, 1);
+    soundTouch.setSetting (SETTING_SEQUENCE_MS, 40);
+    soundTouch.setSetting (SETTING_SEEKWINDOW_MS, 20);
+    soundTouch.setSetting (SETTING_OVERLAP_MS, 8);
+}
+
+void SoundTouchSource::prepareToPlay (int samplesPerBlockExpected, double sampleRate)
+{
+    juce::Logger::writeToLog ("[SoundTouchSource] prepareToPlay called - sampleRate: " + juce::String (sampleRate) + " Hz");
+
+    constexpr double highestRate = 192000.0; // the library throws above
+    soundTouch.setSampleRate ((unsigned int) std::min (sampleRate, highestRate));
+
+    if (source != nullptr)
+        source->prepareToPlay (samplesPerBlockExpected, sampleRate);
+
+    pullBuffer.setSize (numChannels, pullFrames);
+    interleavedInput.resize (numChannels * pullFrames);
+    interleavedOutput.resize ((size_t) (numChannels * std::max (pullFrames, samplesPerBlockExpected)));
+    growQueues();
+}
+
+/** Fills the library's queues beyond what playback needs, so that they need not grow in the callback. */
+void SoundTouchSource::growQueues()
+{
+    const std::vector<float> silence (numChannels * 8 * pullFrames);
+
+    for (const float semitones : { -12.0f, 12.0f }) // the order of its stages depends on the direction
+    {
+        soundTouch.setTempo (0.5);
+        soundTouch.setPitchSemiTones (semitones);
+        soundTouch.putSamples (silence.data(), (unsigned int) silence.size() / numChannels);
+    }
+
+    applyTempoAndPitch();
+    soundTouch.clear();
+}
+
+void SoundTouchSource::releaseResources()
+{
+    if (source != nullptr)
+        source->releaseResources();
+
+    pullBuffer.setSize (0, 0);
+    interleavedInput = {};
+    interleavedOutput = {};
+    soundTouch.clear();
+}
+
+void SoundTouchSource::applyTempoAndPitch()
+{
+    soundTouch.setTempo (tempo);
+    soundTouch.setPitchSemiTones (pitchSemiTones);
+}
+
+void SoundTouchSource::getNextAudioBlock (const juce::AudioSourceChannelInfo& info)
+{
+    if (source == nullptr)
+    {
+        info.clearActiveBufferRegion();
+        return;
+    }
+
+    applyTempoAndPitch();
+
+    for (int written = 0; written < info.numSamples;)
+    {
+        const auto numReady = (int) soundTouch.numSamples();
+
+        if (numReady == 0)
+        {
+            pullFromSource();
+            continue;
+        }
+
+        const auto numFrames = std::min (numReady, info.numSamples - written);
+        writeStretched (info, written, numFrames);
+        written += numFrames;
+    }
+}
+
+void SoundTouchSource::pullFromSource()
+{
+    pullBuffer.setSize (numChannels, pullFrames, false, false, true); // empty after releaseResources
+    interleavedInput.resize (numChannels * pullFrames);
+
+    pullBuffer.clear();
+    source->getNextAudioBlock (juce::AudioSourceChannelInfo (pullBuffer));
+    silenceNonFiniteSamples (pullBuffer);
+
+    for (int channel = 0; channel < numChannels; ++channel)
+        for (int i = 0; i < pullFrames; ++i)
+            interleavedInput[(size_t) (numChannels * i + channel)] = pullBuffer.getSample (channel, i);
+
+    soundTouch.putSamples (interleavedInput.data(), pullFrames);
+}
+
+void SoundTouchSource::writeStretched (const juce::AudioSourceChannelInfo& info, int offset, int numFrames)
+{
+    interleavedOutput.resize (std::max (interleavedOutput.size(), (size_t) (numChannels * numFrames)));
+    soundTouch.receiveSamples (interleavedOutput.data(), (unsigned int) numFrames);
+
+    const auto isStereo = info.buffer->getNumChannels() >= 2;
+    auto* const left = info.buffer->getWritePointer (0, info.startSample + offset);
+    auto* const right = isStereo ? info.buffer->getWritePointer (1, info.startSample + offset) : nullptr;
+
+    for (int i = 0; i < numFrames; ++i)
+    {
+        const auto* const frame = &interleavedOutput[(size_t) (numChannels * i)];
+        left[i] = isStereo ? frame[0] : 0.5f * (frame[0] + frame[1]);
+
+        if (isStereo)
+            right[i] = frame[1];
+    }
+}
+
+} // namespace kv5

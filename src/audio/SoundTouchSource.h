@@ -1,0 +1,52 @@
+#pragma once
+
+#include "app/core/Juce.h"
+
+#include <soundtouch/SoundTouch.h>
+
+namespace kv5
+{
+
+/** Changes the tempo and the pitch of another source, each without the other.
+
+    Tempo and pitch may be set from any thread and take effect at the next block. The callback doesn't allocate,
+    except when the pitch has changed: the library then designs its filter anew.
+*/
+class SoundTouchSource : public juce::AudioSource
+{
+public:
+    /** The source may be null, for silence. */
+    SoundTouchSource (juce::AudioSource* sourceToStretch, bool deleteSourceWhenDeleted);
+
+    void prepareToPlay (int samplesPerBlockExpected, double sampleRate) override;
+    void releaseResources() override;
+    void getNextAudioBlock (const juce::AudioSourceChannelInfo& info) override;
+
+    /** 1 is the source's own speed, 2 is twice as fast. Ignores what isn't above 0. */
+    void setTempo (double ratio)
+    {
+        if (ratio > 0.0)
+            tempo = (float) ratio;
+    }
+
+    void setPitchSemiTones (double semitones) { pitchSemiTones = (float) semitones; }
+
+private:
+    void applyTempoAndPitch();
+    void growQueues();
+    void pullFromSource();
+    void writeStretched (const juce::AudioSourceChannelInfo& info, int offset, int numFrames);
+
+    static constexpr int pullFrames = 2048;
+
+    const juce::OptionalScopedPointer<juce::AudioSource> source;
+    std::atomic<float> tempo { 1.0f }, pitchSemiTones { 0.0f };
+
+    soundtouch::SoundTouch soundTouch;
+    juce::AudioBuffer<float> pullBuffer;
+    std::vector<float> interleavedInput, interleavedOutput;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SoundTouchSource)
+};
+
+} // namespace kv5

@@ -1,0 +1,389 @@
+#include "processing/PreSliceProcessingService.h"
+
+#include "processing/ProcessingParamGroups.h"
+
+namespace kv5
+{
+
+static void log (const juce::String& message)
+{
+    juce::Logger::writeToLog ("[PreSliceProcessing] " + message);
+}
+
+static const char* trueOrFalse (bool value)
+{
+    return value ? "true" : "false";
+}
+
+static const char* onOrOff (bool value)
+{
+    return value ? "ON" : "OFF";
+}
+
+PreSliceProcessingService::PreSliceProcessingService()
+{
+    log ("=== Constructor START ===");
+    log ("=== Constructor END ===");
+}
+
+PreSliceProcessingService::~PreSliceProcessingService()
+{
+    log ("=== Destructor START ===");
+    alive.expire();
+    stopJobs();
+    log ("=== Destructor END ===");
+}
+
+void PreSliceProcessingService::initialise()
+{
+    log ("=== initialise START ===");
+    log ("=== initialise END ===");
+}
+
+void PreSliceProcessingService::shutdown()
+{
+    log ("=== shutdown START ===");
+    stopJobs();
+    log ("=== shutdown END ===");
+}
+
+//==============================================================================
+void PreSliceProcessingService::prepare (double sampleRate, int samplesPerBlock)
+{
+    const std::lock_guard<std::mutex> lock (processingMutex);
+    adoptParams (std::unique_lock<std::mutex> (paramsMutex));
+    prepareAndLog (sampleRate, samplesPerBlock);
+}
+
+void PreSliceProcessingService::prepareAndLog (double sampleRate, int samplesPerBlock)
+{
+    log ("=== prepare START ===");
+    log ("  sampleRate: " + juce::String (sampleRate));
+    log ("  samplesPerBlock: " + juce::String (samplesPerBlock));
+
+    chain.prepare (sampleRate, samplesPerBlock);
+    isPrepared = true;
+
+    for (const auto* step : { "Preparing NY compression LP filters (250Hz)...", "NY compression prepared", "Preparing limiter...",
+                              "Limiter prepared", "Gate initialized", "Expander initialized (deprecated)" })
+        log ("  " + juce::String (step));
+
+    log ("=== prepare END ===");
+}
+
+bool PreSliceProcessingService::isPreparedFor (double sampleRate) const noexcept
+{
+    return isPrepared && std::abs (chain.getSampleRate() - sampleRate) <= 1.0;
+}
+
+void PreSliceProcessingService::resetProcessors()
+{
+    const std::lock_guard<std::mutex> lock (processingMutex);
+    resetAndLog();
+}
+
+void PreSliceProcessingService::resetAndLog()
+{
+    log ("resetProcessors");
+    chain.reset();
+}
+
+//==============================================================================
+void PreSliceProcessingService::processBuffer (juce::AudioBuffer<float>& buffer, double sampleRate, bool realtime)
+{
+    const juce::ScopedNoDenormals noDenormals;
+
+    if (realtime)
+        processLive (buffer, sampleRate);
+    else
+        render (buffer, sampleRate);
+}
+
+void PreSliceProcessingService::processLive (juce::AudioBuffer<float>& buffer, double sampleRate)
+{
+    const std::unique_lock<std::mutex> lock (processingMutex, std::try_to_lock);
+
+    if (! lock.owns_lock() || buffer.getNumSamples() == 0 || buffer.getNumChannels() == 0)
+        return;
+
+    adoptParams (std::unique_lock<std::mutex> (paramsMutex, std::try_to_lock));
+
+    if (! isPreparedFor (sampleRate))
+    {
+        chain.prepare (sampleRate, buffer.getNumSamples());
+        isPrepared = true;
+    }
+
+    runStages (buffer, true);
+}
+
+void PreSliceProcessingService::render (juce::AudioBuffer<float>& buffer, double sampleRate)
+{
+    log ("=== processBuffer START ===");
+    log ("  channels: " + juce::String (buffer.getNumChannels()));
+    log ("  samples: " + juce::String (buffer.getNumSamples()));
+    log ("  sampleRate: " + juce::String (sampleRate));
+
+    if (buffer.getNumSamples() == 0 || buffer.getNumChannels() == 0)
+        return;
+
+    const std::lock_guard<std::mutex> lock (processingMutex);
+    adoptParams (std::unique_lock<std::mutex> (paramsMutex));
+
+    if (! isPreparedFor (sampleRate))
+    {
+        log ("  Re-preparing for new sample rate");
+        prepareAndLog (sampleRate, buffer.getNumSamples());
+    }
+
+    resetAndLog();
+
+    const auto& settings = chain.getParams();
+    log ("  Processing chain: Gate=" + juce::String (onOrOff (settings.gateEnabled)) + " -> NYComp=" + onOrOff (settings.compressorEnabled)
+         + " (amount=" + juce::String (settings.compressionAmount) + "%) -> Limiter=" + onOrOff (settings.limiterEnabled));
+
+    runStages (buffer, false);
+    log ("=== processBuffer END ===");
+}
+
+void PreSliceProcessingService::runStages (juce::AudioBuffer<float>& buffer, bool realtime)
+{
+    const auto& settings = chain.getParams();
+
+    const auto run = [&] (auto process, const char* name, auto... settingsText)
+    {
+        if (! realtime)
+            log ((juce::String (name) + ... + juce::String (settingsText)));
+
+        (chain.*process) (buffer);
+
+        if (! realtime)
+            log (juce::String (name).upToFirstOccurrenceOf (" ", false, false) + ": complete");
+    };
+
+    if (settings.gateEnabled)
+        run (&PreSliceChain::processGate, "processGate", ": threshold=", settings.gateThreshold, "dB");
+
+    if (settings.expanderEnabled)
+        run (&PreSliceChain::processExpander, "processExpander (DEPRECATED)", ": threshold=", settings.expanderThreshold,
+             "dB, ratio=", settings.expanderRatio);
+
+    if (settings.compressorEnabled)
+        runNYCompression (buffer, realtime);
+    else if (! realtime)
+        log ("NY Compression DISABLED in localParams");
+
+    if (settings.limiterEnabled)
+        run (&PreSliceChain::processLimiter, "processLimiter", ": ceiling=", settings.limiterCeiling, "dB");
+
+    if (settings.transientEnabled)
+        run (&PreSliceChain::processTransient, "processTransient (DEPRECATED)", ": attack=", settings.transientAttack * 100.0f,
+             "%, sustain=", settings.transientSustain * 100.0f, "%");
+}
+
+void PreSliceProcessingService::runNYCompression (juce::AudioBuffer<float>& buffer, bool realtime)
+{
+    const auto amount = chain.getParams().compressionAmount;
+
+    if (amount * 0.01f < 0.001f)
+    {
+        if (! realtime)
+            log ("processNYCompression: skipped (amount=0)");
+
+        return;
+    }
+
+    const auto isHundredthCall = ++callCount % 100 == 0;
+
+    const auto report = [&] (RealtimeLog::Formatter formatter)
+    {
+        if (realtime && ! isHundredthCall)
+            return;
+
+        const auto peak = juce::Decibels::gainToDecibels (buffer.getMagnitude (0, buffer.getNumSamples()));
+        const RealtimeLog::Numbers numbers { amount, peak };
+
+        if (realtime)
+            realtimeLog.post (formatter, numbers);
+        else
+            juce::Logger::writeToLog (formatter (numbers));
+    };
+
+    report ([] (const RealtimeLog::Numbers& n)
+            {
+                return "[PreSliceProcessing] NY-COMP: amount=" + juce::String ((float) n[0]) + "%, inputPeak=" + juce::String (n[1], 1) + "dB";
+            });
+
+    chain.processNYCompression (buffer);
+
+    report ([] (const RealtimeLog::Numbers& n) { return "[PreSliceProcessing] NY-COMP: outputPeak=" + juce::String (n[1], 1) + "dB"; });
+
+    if (! realtime)
+        log ("processNYCompression: complete");
+}
+
+//==============================================================================
+void PreSliceProcessingService::adoptParams (const std::unique_lock<std::mutex>& paramsLock)
+{
+    if (paramsLock.owns_lock() && std::exchange (paramsChanged, false))
+        chain.setParams (params);
+}
+
+template <class Change>
+void PreSliceProcessingService::changeParams (Change&& change)
+{
+    const std::lock_guard<std::mutex> lock (paramsMutex);
+    change (params);
+    paramsChanged = true;
+}
+
+void PreSliceProcessingService::setParams (const ProcessingParams& newParams)
+{
+    log ("=== setParams START ===");
+    changeParams ([&] (ProcessingParams& p) { p = newParams; });
+
+    log ("  Gate: enabled=" + juce::String (trueOrFalse (newParams.gateEnabled)) + ", threshold="
+         + juce::String (newParams.gateThreshold) + "dB");
+    log ("  NY Compression: enabled=" + juce::String (trueOrFalse (newParams.compressorEnabled)) + ", amount="
+         + juce::String (newParams.compressionAmount) + "%");
+    log ("  Limiter: enabled=" + juce::String (trueOrFalse (newParams.limiterEnabled)) + ", ceiling="
+         + juce::String (newParams.limiterCeiling) + "dB");
+    log ("=== setParams END ===");
+}
+
+ProcessingParams PreSliceProcessingService::getParams() const
+{
+    const std::lock_guard<std::mutex> lock (paramsMutex);
+    return params;
+}
+
+//==============================================================================
+void PreSliceProcessingService::setEnabled (const ProcessingParamGroup& group, const char* caller, bool enabled)
+{
+    log (caller + juce::String (": ") + trueOrFalse (enabled));
+    changeParams ([&] (ProcessingParams& p) { p.*group.enabled = enabled; });
+}
+
+void PreSliceProcessingService::setByName (const ProcessingParamGroup& group, const juce::String& name, float value)
+{
+    for (const auto& parameter : group.values)
+        if (name == parameter.name)
+            changeParams ([&] (ProcessingParams& p) { p.*parameter.field = std::max (parameter.minimum, std::min (value, parameter.maximum)); });
+}
+
+void PreSliceProcessingService::setGateEnabled (bool enabled)
+{
+    setEnabled (gateParams, "setGateEnabled", enabled);
+}
+
+void PreSliceProcessingService::setExpanderEnabled (bool enabled)
+{
+    setEnabled (expanderParams, "setExpanderEnabled (DEPRECATED)", enabled);
+}
+
+void PreSliceProcessingService::setCompressorEnabled (bool enabled)
+{
+    setEnabled (compressorParams, "setCompressorEnabled", enabled);
+}
+
+void PreSliceProcessingService::setLimiterEnabled (bool enabled)
+{
+    setEnabled (limiterParams, "setLimiterEnabled", enabled);
+}
+
+void PreSliceProcessingService::setGateParameter (const juce::String& name, float value)
+{
+    log ("setGateParameter: " + name + "=" + juce::String (value));
+    setByName (gateParams, name, value);
+}
+
+void PreSliceProcessingService::setExpanderParameter (const juce::String& name, float value)
+{
+    log ("setExpanderParameter (DEPRECATED): " + name + "=" + juce::String (value));
+    setByName (expanderParams, name, value);
+}
+
+void PreSliceProcessingService::setLimiterParameter (const juce::String& name, float value)
+{
+    log ("setLimiterParameter: " + name + "=" + juce::String (value));
+    setByName (limiterParams, name, value);
+}
+
+void PreSliceProcessingService::setCompressionAmount (float percent)
+{
+    log ("setCompressionAmount: " + juce::String (percent) + "%");
+    setByName (compressorParams, "amount", percent);
+}
+
+float PreSliceProcessingService::dbToNormalized (float decibels)
+{
+    return juce::jlimit (0.0f, 1.0f, juce::Decibels::decibelsToGain (decibels));
+}
+
+//==============================================================================
+void PreSliceProcessingService::processBufferAsync (const juce::AudioBuffer<float>& buffer, double sampleRate,
+                                                    ProcessedCallback callback)
+{
+    log ("=== processBufferAsync START ===");
+    log ("  Queuing async processing...");
+
+    if (wantedJob != 0)
+    {
+        log ("WARNING: Processing already in progress, cancelling previous");
+        cancelAsyncProcessing();
+    }
+
+    const auto job = ++numJobs;
+    wantedJob = job;
+
+    const auto copy = std::make_shared<juce::AudioBuffer<float>> (buffer);
+
+    workerPool.addJob ([this, job, sampleRate, copy, callback = std::move (callback)]
+                       {
+                           log ("Background thread: Starting processing...");
+
+                           if (isCancelled (job, "before start"))
+                               return;
+
+                           processBuffer (*copy, sampleRate, false);
+
+                           if (! isCancelled (job, "after completion"))
+                               callAsyncWhileAlive (alive, [this, job, callback, copy] { deliver (job, callback, *copy); });
+                       });
+
+    log ("=== processBufferAsync END (job queued) ===");
+}
+
+bool PreSliceProcessingService::isCancelled (int job, const char* when) const
+{
+    if (job == wantedJob)
+        return false;
+
+    log ("Background thread: Processing cancelled " + juce::String (when));
+    return true;
+}
+
+void PreSliceProcessingService::deliver (int job, const ProcessedCallback& callback, juce::AudioBuffer<float>& processed)
+{
+    if (! wantedJob.compare_exchange_strong (job, 0))
+        return;
+
+    log ("Async callback: Delivering processed buffer");
+
+    if (callback != nullptr)
+        callback (std::move (processed));
+}
+
+void PreSliceProcessingService::cancelAsyncProcessing()
+{
+    log ("cancelAsyncProcessing called");
+    wantedJob = 0;
+}
+
+void PreSliceProcessingService::stopJobs()
+{
+    cancelAsyncProcessing();
+    workerPool.removeAllJobs (true, -1); // a thread that is killed in the middle could hold a lock for ever
+}
+
+} // namespace kv5

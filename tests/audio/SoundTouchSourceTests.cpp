@@ -1,0 +1,133 @@
+#include "audio/SoundTouchSource.h"
+#include "support/RealtimeGuard.h"
+
+using namespace kv5;
+
+namespace
+{
+constexpr double rate = 44100.0;
+
+/** A sine on the left, half of it on the right. */
+struct ToneSource : juce::AudioSource
+{
+    explicit ToneSource (bool* deletedFlag = nullptr) : deleted (deletedFlag) {}
+
+    ~ToneSource() override
+    {
+        if (deleted != nullptr)
+            *deleted = true;
+    }
+
+    void prepareToPlay (int, double) override {}
+    void releaseResources() override {}
+    void getNextAudioBlock (const juce::AudioSourceChannelInfo& info) override
+    {
+        for (int i = 0; i < info.numSamples; ++i, ++framesPlayed)
+        {
+            const auto sample = (float) std::sin (juce::MathConstants<double>::twoPi * 441.0 * framesPlayed / rate);
+            info.buffer->setSample (0, info.startSample + i, framesPlayed == brokenFrame ? std::numeric_limits<float>::quiet_NaN() : sample);
+            info.buffer->setSample (1, info.startSample + i, 0.5f * sample);
+        }
+    }
+
+    int framesPlayed = 0;
+    int brokenFrame = -1;
+    bool* const deleted;
+};
+
+juce::AudioBuffer<float> play (SoundTouchSource& source, int numFrames, int numChannels = 2)
+{
+    juce::AudioBuffer<float> output (numChannels, numFrames);
+
+    for (int start = 0; start < numFrames; start += 300)
+        source.getNextAudioBlock ({ &output, start, std::min (300, numFrames - start) });
+
+    return output;
+}
+
+/** The frequency of the left channel, from its upward zero crossings. */
+double frequencyOf (const juce::AudioBuffer<float>& buffer)
+{
+    int crossings = 0;
+
+    for (int i = 1; i < buffer.getNumSamples(); ++i)
+        crossings += buffer.getSample (0, i - 1) < 0.0f && buffer.getSample (0, i) >= 0.0f;
+
+    return crossings * rate / buffer.getNumSamples();
+}
+
+struct SoundTouchSourceTests : juce::UnitTest
+{
+    SoundTouchSourceTests() : UnitTest ("SoundTouchSource", "audio") {}
+
+    void runTest() override
+    {
+        beginTest ("changes the tempo without the pitch and the pitch without the tempo");
+        for (const auto& [tempo, semitones, frequency] : { std::tuple (1.0, 0.0, 441.0), { 2.0, 0.0, 441.0 }, { 0.5, 0.0, 441.0 },
+                                                           { 1.0, 12.0, 882.0 }, { 1.5, -12.0, 220.5 } })
+        {
+            ToneSource tone;
+            SoundTouchSource source (&tone, false);
+            source.setTempo (tempo);
+            source.setTempo (0.0);
+            source.setPitchSemiTones (semitones);
+            source.prepareToPlay (300, rate);
+            play (source, 44100);
+
+            const auto before = tone.framesPlayed;
+            const auto output = play (source, 88200);
+            expectWithinAbsoluteError (frequencyOf (output), frequency, frequency * 0.02);
+            expectWithinAbsoluteError ((tone.framesPlayed - before) / 88200.0, tempo, 0.05);
+            expectWithinAbsoluteError (output.getMagnitude (1, 0, 88200) / output.getMagnitude (0, 0, 88200), 0.5f, 0.01f);
+        }
+
+        beginTest ("a mono output gets the average, and a broken sample of the source doesn't spread");
+        {
+            ToneSource tone;
+            tone.brokenFrame = 5000;
+            SoundTouchSource source (&tone, false);
+            source.prepareToPlay (300, rate);
+            play (source, 10000, 1);
+            expectWithinAbsoluteError (play (source, 10000, 1).getMagnitude (0, 10000), 0.75f, 0.01f);
+        }
+
+        beginTest ("plays on after its resources were released, at the highest rates too, and is silent without a source");
+        {
+            bool deleted = false;
+            {
+                SoundTouchSource source (new ToneSource (&deleted), true);
+                source.prepareToPlay (300, 384000.0);
+                source.releaseResources();
+                expectGreaterThan (play (source, 10000).getMagnitude (0, 10000), 0.9f);
+            }
+            expect (deleted);
+
+            SoundTouchSource empty (nullptr, false);
+            empty.prepareToPlay (300, rate);
+            expectEquals (play (empty, 1000).getMagnitude (0, 1000), 0.0f);
+        }
+
+        beginTest ("the callback neither allocates nor waits from its first block on, whatever the tempo");
+        for (const double semitones : { -12.0, 0.0, 7.0, 12.0 })
+        {
+            ToneSource tone;
+            SoundTouchSource source (&tone, false);
+            source.setPitchSemiTones (semitones);
+            source.prepareToPlay (512, rate);
+            juce::AudioBuffer<float> buffer (2, 512);
+            const RealtimeGuard guard;
+
+            for (int block = 0; block < 1000; ++block)
+            {
+                source.setTempo (0.5 + block % 151 * 0.01);
+                source.getNextAudioBlock (juce::AudioSourceChannelInfo (buffer));
+            }
+
+            expectEquals (guard.numViolations(), 0);
+        }
+    }
+};
+
+SoundTouchSourceTests soundTouchSourceTests;
+
+} // namespace
