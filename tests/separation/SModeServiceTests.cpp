@@ -107,11 +107,13 @@ struct SModeServiceTests : juce::UnitTest
                 SModeService service (bus);
                 service.initialise();
                 service.startWorkflow (writeTestSong (folder.getChildFile ("Abandoned.wav"), 30.0));
-                juce::Thread::sleep (50);
+                expect (pumpMessagesUntil ([&] { return numNotices > 1; }), "the worker reports");
             }
 
             const auto numBefore = numNotices;
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+            bool allDelivered = false;
+            juce::MessageManager::callAsync ([&] { allDelivered = true; });
+            expect (pumpMessagesUntil ([&] { return allDelivered; }));
             expectEquals (numNotices, numBefore);
         }
 
