@@ -131,18 +131,12 @@ DWTTempoDetector::Result DWTTempoDetector::detect (const juce::AudioBuffer<float
 
 DWTTempoDetector::Result DWTTempoDetector::detect (const juce::File& file, const Config& config)
 {
-    auto audio = readWholeFile (file);
+    const auto audio = readMonoFile (file);
 
     if (! audio)
     {
         log ("Failed to load: " + file.getFullPathName());
         return {};
-    }
-
-    if (audio->buffer.getNumChannels() > 1)
-    {
-        audio->buffer.addFrom (0, 0, audio->buffer, 1, 0, audio->buffer.getNumSamples());
-        audio->buffer.applyGain (0, 0, audio->buffer.getNumSamples(), 0.5f);
     }
 
     return detect (audio->buffer, audio->sampleRate, config);

@@ -1,4 +1,5 @@
 #include "analysis/BeatAnalysisService.h"
+#include "analysis/Correlation.h"
 #include "app/core/Text.h"
 
 #include <numeric>
@@ -124,13 +125,7 @@ float BeatAnalysisService::computeFingerPrintSimilarity (const std::vector<float
     if (first.size() != second.size())
         return 0.0f;
 
-    const auto firstEnergy = std::inner_product (first.begin(), first.end(), first.begin(), 0.0f);
-    const auto secondEnergy = std::inner_product (second.begin(), second.end(), second.begin(), 0.0f);
-
-    if (firstEnergy < 0.0001f || secondEnergy < 0.0001f)
-        return 0.0f;
-
-    return std::inner_product (first.begin(), first.end(), second.begin(), 0.0f) / std::sqrt (firstEnergy * secondEnergy);
+    return normalisedCorrelation (first.data(), second.data(), first.size()).value_or (0.0f);
 }
 
 float BeatAnalysisService::addTap (std::vector<double>& tapTimes, double nowSeconds)

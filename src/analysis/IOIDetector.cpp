@@ -1,4 +1,5 @@
 #include "analysis/IOIDetector.h"
+#include "analysis/LineFit.h"
 #include "app/core/Text.h"
 
 namespace kv5
@@ -196,42 +197,21 @@ static double fitTempo (const std::vector<double>& hitsMs, double beatMs)
     if (gridHits.size() < fewestGridHits)
         return 0.0;
 
-    const auto count = (double) gridHits.size();
-    double sumX = 0.0, sumY = 0.0, sumXY = 0.0, sumXX = 0.0;
+    const LineFit line (gridHits);
 
-    for (const auto& [x, y] : gridHits)
+    if (! (line.rSquared > 0.999))
     {
-        sumX += x;
-        sumY += y;
-        sumXY += x * y;
-        sumXX += x * x;
-    }
-
-    const auto slope = (count * sumXY - sumX * sumY) / (count * sumXX - sumX * sumX);
-    const auto intercept = (sumY - slope * sumX) / count;
-    double residual = 0.0, total = 0.0;
-
-    for (const auto& [x, y] : gridHits)
-    {
-        residual += juce::square (y - (slope * x + intercept));
-        total += juce::square (y - sumY / count);
-    }
-
-    const auto rSquared = 1.0 - residual / total;
-
-    if (! (rSquared > 0.999))
-    {
-        log (utf8 ("   ⚠️ Regression R² too low: ") + juce::String (rSquared, 4) + ", using histogram average");
+        log (utf8 ("   ⚠️ Regression R² too low: ") + juce::String (line.rSquared, 4) + ", using histogram average");
         return 0.0;
     }
 
-    const auto bpm = 60000.0 / slope;
+    const auto bpm = 60000.0 / line.slope;
 
     log (utf8 ("   ✅ LINEAR REGRESSION:"));
-    log ("      Slope: " + juce::String (slope, 4) + " ms/beat");
-    log ("      Beat interval: " + juce::String (slope, 4) + " ms");
-    log ("      Intercept: " + juce::String (intercept, 2) + " ms");
-    log (utf8 ("      R²: ") + juce::String (rSquared, 6));
+    log ("      Slope: " + juce::String (line.slope, 4) + " ms/beat");
+    log ("      Beat interval: " + juce::String (line.slope, 4) + " ms");
+    log ("      Intercept: " + juce::String (line.intercept, 2) + " ms");
+    log (utf8 ("      R²: ") + juce::String (line.rSquared, 6));
     log ("      PRECISE BPM: " + juce::String (bpm, 4));
 
     return bpm;

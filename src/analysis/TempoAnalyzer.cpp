@@ -86,7 +86,7 @@ TempoAnalyzer::Result TempoAnalyzer::analyze (const juce::File& file, const Conf
 {
     log ("🎵", "=== ANALYZING FILE ===");
     log ("📁", "File: " + file.getFullPathName());
-    auto audio = readWholeFile (file);
+    const auto audio = readMonoFile (file);
 
     if (! audio.has_value())
     {
@@ -96,17 +96,8 @@ TempoAnalyzer::Result TempoAnalyzer::analyze (const juce::File& file, const Conf
         return result;
     }
 
-    auto& buffer = audio->buffer;
-    const auto numSamples = buffer.getNumSamples();
-
-    if (buffer.getNumChannels() > 1)
-    {
-        buffer.addFrom (0, 0, buffer, 1, 0, numSamples);
-        buffer.applyGain (0, 0, numSamples, 0.5f);
-    }
-
-    log ("🎵", "Loaded " + juce::String (numSamples) + " samples at " + juce::String (audio->sampleRate) + " Hz");
-    return analyze (buffer, audio->sampleRate, config);
+    log ("🎵", "Loaded " + juce::String (audio->buffer.getNumSamples()) + " samples at " + juce::String (audio->sampleRate) + " Hz");
+    return analyze (audio->buffer, audio->sampleRate, config);
 }
 
 float TempoAnalyzer::detectBPM (const juce::AudioBuffer<float>& buffer, double sampleRate)

@@ -51,6 +51,21 @@ std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const
     return audio;
 }
 
+std::optional<LoadedAudio> readMonoFile (const juce::File& file)
+{
+    auto audio = readWholeFile (file);
+
+    if (audio && audio->buffer.getNumChannels() > 1)
+    {
+        auto& buffer = audio->buffer;
+        buffer.addFrom (0, 0, buffer, 1, 0, buffer.getNumSamples());
+        buffer.applyGain (0, 0, buffer.getNumSamples(), 0.5f);
+        buffer.setSize (1, buffer.getNumSamples(), true, false, true);
+    }
+
+    return audio;
+}
+
 /** Channels that the buffer lacks are written as silence. */
 static bool writeFrames (juce::AudioFormatWriter& writer, const juce::AudioBuffer<float>& buffer, int start, int length,
                          int numChannels, int blockSize)

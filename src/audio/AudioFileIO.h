@@ -23,6 +23,9 @@ std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::fun
 /** The same for callers that look at the length or the format first. */
 std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const std::function<bool()>& shouldStop = {});
 
+/** Decodes a file as readWholeFile() does, to one channel: the mean of the first two. */
+std::optional<LoadedAudio> readMonoFile (const juce::File& file);
+
 /** Replaces the samples that are not finite by 0. */
 void silenceNonFiniteSamples (juce::AudioBuffer<float>& buffer) noexcept;
 
