@@ -1,5 +1,6 @@
 #include "audio/AudioFileIO.h"
 #include "app/core/SafeFiles.h"
+#include "audio/MonoMix.h"
 
 namespace kv5
 {
@@ -56,12 +57,7 @@ std::optional<LoadedAudio> readMonoFile (const juce::File& file)
     auto audio = readWholeFile (file);
 
     if (audio && audio->buffer.getNumChannels() > 1)
-    {
-        auto& buffer = audio->buffer;
-        buffer.addFrom (0, 0, buffer, 1, 0, buffer.getNumSamples());
-        buffer.applyGain (0, 0, buffer.getNumSamples(), 0.5f);
-        buffer.setSize (1, buffer.getNumSamples(), true, false, true);
-    }
+        audio->buffer = mixFirstTwoChannels (audio->buffer);
 
     return audio;
 }
