@@ -1,6 +1,7 @@
 #include "app/RootComponent.h"
 #include "app/core/AppAccess.h"
 #include "app/core/Text.h"
+#include "audio/MidiMappingService.h"
 #include "separation/SModeService.h"
 
 namespace kv5
@@ -108,6 +109,13 @@ void RootComponent::endSModeSession()
         return;
     }
 
+    // First, because the sampler plays from the stems that go with the session.
+    if (auto* midi = AppAccess::service<MidiMappingService> ("midi_mapping"); midi != nullptr && midi->hasSModeModel())
+    {
+        midi->setSModeModel (nullptr);
+        log (utf8 ("Returned to InitialPage — MIDI disconnected from S-Mode"));
+    }
+
     if (auto* service = AppAccess::service<SModeService> ("smode"))
         service->reset();
 
@@ -116,6 +124,12 @@ void RootComponent::endSModeSession()
 
 void RootComponent::leaveSMode()
 {
+    if (auto* midi = AppAccess::service<MidiMappingService> ("midi_mapping"))
+    {
+        midi->stopAllVoices();
+        midi->setSModeModel (nullptr);
+    }
+
     if (auto* service = AppAccess::service<SModeService> ("smode"))
     {
         service->reset();

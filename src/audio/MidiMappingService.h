@@ -154,6 +154,7 @@ public:
     /** Null silences everything and lets go of the model; nobody reads it any more when this returns.
         Not to be called while holding the model's lock. */
     void setSModeModel (SModeSegmentModel* model);
+    bool hasSModeModel() const noexcept { return smodeModel.getModel() != nullptr; }
 
     /** Plays all audible stems of the model together. */
     void startSModeTransport (double startSeconds);

@@ -40,9 +40,9 @@ static std::shared_ptr<const juce::AudioBuffer<float>> copySegment (const SModeS
     const auto& audio = model.getStem (stemIndex)->audio;
     const auto numFrames = (juce::int64) audio.getNumSamples();
     const auto start = juce::jlimit ((juce::int64) 0, numFrames, segment.startSample);
-    const auto length = (int) (std::min (segment.endSample, numFrames) - start);
+    const auto length = (int) (juce::jlimit (start, numFrames, segment.endSample) - start);
 
-    if (length <= 0 || ! model.isStemAudible (stemIndex))
+    if (length == 0 || ! model.isStemAudible (stemIndex))
         return nullptr;
 
     auto copy = std::make_shared<juce::AudioBuffer<float>> (audio.getNumChannels(), length);
@@ -173,6 +173,9 @@ void MidiMappingService::releaseResources()
 
 void MidiMappingService::getNextAudioBlock (const juce::AudioSourceChannelInfo& info)
 {
+    if (info.buffer->getNumChannels() == 0)
+        return; // all outputs of the device are switched off
+
     voices.render (info);
 
     if (smodeTransport.isRunning())
