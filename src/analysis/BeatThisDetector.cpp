@@ -3,6 +3,7 @@
 #include "analysis/BeatThis.h"
 #include "app/core/DataPaths.h"
 #include "app/core/Text.h"
+#include "audio/MonoMix.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,16 +42,6 @@ std::shared_ptr<BeatThis::BeatThis> sharedModel (const juce::String& path)
     }
 
     return model;
-}
-
-std::vector<float> mixToMono (const juce::AudioBuffer<float>& buffer)
-{
-    std::vector<float> mono ((std::size_t) buffer.getNumSamples(), 0.0f);
-
-    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
-        juce::FloatVectorOperations::addWithMultiply (mono.data(), buffer.getReadPointer (channel), 1.0f / (float) buffer.getNumChannels(), buffer.getNumSamples());
-
-    return mono;
 }
 
 /** The upper of the two middle values when their number is even. */
@@ -181,7 +172,7 @@ BeatThisDetector::Result BeatThisDetector::detect (const juce::AudioBuffer<float
 
     try
     {
-        const auto mono = mixToMono (buffer);
+        const auto mono = mixAllChannels (buffer);
         log ("Running inference on " + juce::String (buffer.getNumSamples()) + " samples @ " + juce::String (sampleRate) + " Hz (mono)");
 
         const auto found = impl_->model->process_audio (mono, (int) sampleRate, 1);

@@ -93,7 +93,7 @@ DWTTempoDetector::Result DWTTempoDetector::detect (const juce::AudioBuffer<float
     log ("  Sample rate: " + juce::String (sampleRate));
     log ("  Window: " + juce::String (config.windowSeconds) + "s");
 
-    if (buffer.getNumChannels() == 0 || numSamples == 0 || ! (sampleRate > 0.0))
+    if (buffer.getNumChannels() == 0 || ! (sampleRate > 0.0))
         return {};
 
     if (config.windowSeconds > (float) (numSamples / sampleRate))

@@ -328,12 +328,10 @@ static void askBeatModel (BeatThisDetector& detector, const float* samples, int 
         result.beatThisFirstDownbeat = result.beatThisDownbeats.front();
 }
 
-void BeatAnalysisService::applyOctaveCorrection (BPMResult& result)
+static void reconcileOctaves (BPMResult& result)
 {
     const auto wavelet = result.dwtBPM, loop = result.lteBPM;
     result.octaveCorrected = false;
-
-    log (utf8 ("🎵 [BeatAnalysisService] --- Octave Correction ---"));
 
     if (! (wavelet > 0.0f && loop > 0.0f))
     {
@@ -370,7 +368,12 @@ void BeatAnalysisService::applyOctaveCorrection (BPMResult& result)
         result.correctedBPM = wavelet;
         log ("   Detectors disagree - using DWT as reference");
     }
+}
 
+void BeatAnalysisService::applyOctaveCorrection (BPMResult& result)
+{
+    log (utf8 ("🎵 [BeatAnalysisService] --- Octave Correction ---"));
+    reconcileOctaves (result);
     log ("   Corrected BPM: " + juce::String (result.correctedBPM, 3));
 }
 

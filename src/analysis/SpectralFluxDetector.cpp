@@ -3,6 +3,7 @@
 #include "analysis/SpectralFlux.h"
 
 #include <algorithm>
+#include <limits>
 #include <numeric>
 
 namespace kv5
@@ -93,9 +94,9 @@ juce::int64 SpectralFluxDetector::backtrack (const float* samples, int numSample
     };
 
     auto quietest = position;
-    auto least = meanEnergy (position);
+    auto least = std::numeric_limits<float>::infinity();
 
-    for (auto start = position - blockLength; start >= std::max ((juce::int64) 0, position - backtrackWindow); start -= blockLength)
+    for (auto start = position; start < numSamples && start >= std::max ((juce::int64) 0, position - backtrackWindow); start -= blockLength)
     {
         const auto energy = meanEnergy (start);
 

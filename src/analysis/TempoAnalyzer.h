@@ -78,9 +78,11 @@ public:
     /** The mean energy below 200 Hz in a window around a sample. */
     float computeLowFreqEnergy (const float* samples, int numSamples, int centreSample, int windowLength, double sampleRate) const;
 
+    /** Makes the transform for frames of the given length, a power of two, unless it is there already. */
+    void ensureFFTSize (int size);
+
 private:
     void describeLoop (const float* samples, int numSamples, double sampleRate, const Config& config, Result& result) const;
-    void ensureFFTSize (int size);
 
     std::unique_ptr<juce::dsp::FFT> fft_;
 

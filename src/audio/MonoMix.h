@@ -21,4 +21,17 @@ inline juce::AudioBuffer<float> mixFirstTwoChannels (const juce::AudioBuffer<flo
     return mono;
 }
 
+/** The mean of all channels. */
+inline std::vector<float> mixAllChannels (const juce::AudioBuffer<float>& source)
+{
+    const auto numSamples = source.getNumSamples();
+    const auto gain = 1.0f / (float) source.getNumChannels();
+    std::vector<float> mono ((size_t) numSamples, 0.0f);
+
+    for (int channel = 0; channel < source.getNumChannels(); ++channel)
+        juce::FloatVectorOperations::addWithMultiply (mono.data(), source.getReadPointer (channel), gain, numSamples);
+
+    return mono;
+}
+
 } // namespace kv5

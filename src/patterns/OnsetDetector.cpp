@@ -1,5 +1,6 @@
 #include "patterns/OnsetDetector.h"
 #include "analysis/SpectralFlux.h"
+#include "audio/MonoMix.h"
 
 namespace kv5
 {
@@ -7,16 +8,6 @@ namespace kv5
 static void log (const juce::String& message)
 {
     juce::Logger::writeToLog ("[OnsetDetector] " + message);
-}
-
-static std::vector<float> mixToMono (const juce::AudioBuffer<float>& buffer)
-{
-    std::vector<float> mono ((size_t) buffer.getNumSamples(), 0.0f);
-
-    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
-        juce::FloatVectorOperations::addWithMultiply (mono.data(), buffer.getReadPointer (channel), 1.0f / (float) buffer.getNumChannels(), buffer.getNumSamples());
-
-    return mono;
 }
 
 OnsetDetector::Result OnsetDetector::detect (const juce::AudioBuffer<float>& buffer, double sampleRate, int fftSize, int hopSize, float threshold, float minGapMs)
@@ -33,7 +24,7 @@ OnsetDetector::Result OnsetDetector::detect (const juce::AudioBuffer<float>& buf
         return {};
     }
 
-    const auto mono = mixToMono (buffer);
+    const auto mono = mixAllChannels (buffer);
     log ("  Converted to mono");
 
     const juce::dsp::FFT fft (juce::roundToInt (std::log2 (fftSize)));

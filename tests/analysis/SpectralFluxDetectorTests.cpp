@@ -45,6 +45,7 @@ struct SpectralFluxDetectorTests : juce::UnitTest
         std::fill (fading.begin() + 300, fading.begin() + 400, 0.1f);
         expectEquals (detector.backtrack (fading.data(), 1000, 500), (juce::int64) 340);
         expectEquals (detector.backtrack (fading.data(), 1000, 999), (juce::int64) 999);
+        expectEquals (detector.backtrack (fading.data(), 1000, 1100), (juce::int64) 1100); // nothing to look at behind the end
     }
 };
 

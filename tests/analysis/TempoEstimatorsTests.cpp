@@ -122,6 +122,7 @@ struct DWTTempoDetectorTests : juce::UnitTest
         beginTest ("nothing is found in nothing");
         expectEquals (DWTTempoDetector::detect ({}, 44100.0).bpm, 0.0f);
         expectEquals (DWTTempoDetector::detect (beats, 0.0).bpm, 0.0f);
+        expect (DWTTempoDetector::detect (juce::AudioBuffer<float> (1, 0), 44100.0).windowEstimates == std::vector<float> { 0.0f });
     }
 };
 
