@@ -152,7 +152,6 @@ void PreSliceChain::processExpander (juce::AudioBuffer<float>& buffer) noexcept
 {
     const auto threshold = params.expanderThreshold;
     const auto ratio = std::max (params.expanderRatio, 1.0f); // a preset edited by hand may say 0
-    const auto slope = (ratio - 1.0f) * (1.0f / ratio);
 
     applyLinkedGain (buffer, [&] (float peak)
                      {
@@ -161,7 +160,7 @@ void PreSliceChain::processExpander (juce::AudioBuffer<float>& buffer) noexcept
                          expanderEnvelope += (level - expanderEnvelope) * coeff;
 
                          return expanderEnvelope >= threshold ? 1.0f
-                                                              : juce::Decibels::decibelsToGain ((expanderEnvelope - threshold) * slope);
+                                                              : juce::Decibels::decibelsToGain ((expanderEnvelope - threshold) * (ratio - 1.0f) * (1.0f / ratio));
                      });
 }
 

@@ -336,7 +336,8 @@ void PreSliceProcessingService::processBufferAsync (const juce::AudioBuffer<floa
     const auto job = ++numJobs;
     wantedJob = job;
 
-    const auto copy = std::make_shared<juce::AudioBuffer<float>> (buffer);
+    const auto copy = std::make_shared<juce::AudioBuffer<float>>();
+    copy->makeCopyOf (buffer); // unlike the copy constructor also for a buffer that refers to another's samples
 
     workerPool.addJob ([this, job, sampleRate, copy, callback = std::move (callback)]
                        {

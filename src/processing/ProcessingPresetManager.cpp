@@ -70,10 +70,15 @@ ProcessingPreset ProcessingPreset::fromJson (const juce::var& json)
     return preset;
 }
 
+static bool holdsPreset (const juce::var& json)
+{
+    return json.getDynamicObject() != nullptr;
+}
+
 static std::optional<ProcessingPreset> readPreset (const juce::File& file)
 {
     const auto json = juce::JSON::parse (file);
-    return json.getDynamicObject() != nullptr ? std::optional (ProcessingPreset::fromJson (json)) : std::nullopt;
+    return holdsPreset (json) ? std::optional (ProcessingPreset::fromJson (json)) : std::nullopt;
 }
 
 //==============================================================================
@@ -312,7 +317,8 @@ bool ProcessingPresetManager::saveUserPreset (const ProcessingPreset& preset)
     log ("  Saving to file: " + file.getFullPathName());
 
     // A file that can't be read isn't listed either, so the user doesn't know that this name is taken.
-    const auto isSaved = (readPreset (file) || keepUnreadableCopy (file)) && saveTextSafely (file, juce::JSON::toString (copy.toJson(), true));
+    const auto isSafeToReplace = holdsPreset (juce::JSON::parse (file)) || keepUnreadableCopy (file);
+    const auto isSaved = isSafeToReplace && saveTextSafely (file, juce::JSON::toString (copy.toJson(), true));
     log (isSaved ? "  SUCCESS: Preset saved" : "ERROR: Failed to write file");
     log ("=== saveUserPreset END ===");
     return isSaved;

@@ -30,11 +30,16 @@ class ProcessingPresetManager
 public:
     ProcessingPresetManager();
 
+    /** Builds the list of factory presets anew, with new ids. The constructor has done so. */
+    void initializeFactoryPresets();
+    static ProcessingPreset createFactoryPreset (const juce::String& name, const juce::String& description, const ProcessingParams& params);
+
     /** Everything off. */
     static ProcessingPreset getDefaultPreset();
 
     std::vector<ProcessingPreset> getFactoryPresets() const;
     std::vector<ProcessingPreset> getUserPresets() const;
+    std::vector<ProcessingPreset> loadUserPresetsFromDisk() const;
 
     /** Factory presets first. Names may occur twice. */
     std::vector<ProcessingPreset> getAllPresets() const;
@@ -54,9 +59,6 @@ public:
     juce::File getUserPresetFile (const juce::String& name) const;
 
 private:
-    static ProcessingPreset createFactoryPreset (const juce::String& name, const juce::String& description, const ProcessingParams& params);
-    void initializeFactoryPresets();
-    std::vector<ProcessingPreset> loadUserPresetsFromDisk() const;
     const ProcessingPreset* findFactoryPreset (const juce::String& name) const;
 
     std::vector<ProcessingPreset> factoryPresets;

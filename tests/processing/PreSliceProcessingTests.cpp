@@ -268,13 +268,16 @@ struct PreSliceProcessingTests : juce::UnitTest
     {
         beginTest ("of several background jobs only the newest delivers, and none after a cancel or the end of the service");
 
+        auto loop = signals::loopA();
+        const Buffer view (loop.getArrayOfWritePointers(), 1, loop.getNumSamples());
+
         auto service = std::make_unique<PreSliceProcessingService>();
         service->setParams (everythingOn());
         juce::StringArray delivered;
 
         const auto start = [&] (const juce::String& name)
         {
-            service->processBufferAsync (signals::loopA(), rate, [&delivered, name] (Buffer result)
+            service->processBufferAsync (view, rate, [&delivered, name] (Buffer result)
                                          { delivered.add (name + " " + juce::String (result.getNumSamples())); });
         };
 
@@ -293,6 +296,7 @@ struct PreSliceProcessingTests : juce::UnitTest
         expect (pumpMessagesUntil ([&]
                                    { return allDispatched; }));
         expectEquals (delivered.joinIntoString (", "), juce::String ("second 88200"));
+        expect (areEqual (loop, signals::loopA()), "a job works on a copy");
     }
 
     void testLiveSource()

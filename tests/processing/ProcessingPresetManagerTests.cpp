@@ -27,8 +27,7 @@ struct ProcessingPresetManagerTests : juce::UnitTest
         expect (! folder.exists());
 
         beginTest ("a saved preset comes back the same, but for the transient shaper");
-        auto tight = named ("Kick/Snare: Tight");
-        tight.isFactory = true;
+        auto tight = ProcessingPresetManager::createFactoryPreset ("Kick/Snare: Tight", {}, {});
         tight.params.gateEnabled = tight.params.transientEnabled = true;
         tight.params.limiterCeiling = -0.3f;
         tight.params.compressorDryWet = 0.7f;
