@@ -198,9 +198,9 @@ struct AnchorSearch
 
 } // namespace
 
-static int chooseMinBars (int numBars, int patternResolution)
+static int chooseMinBars (int numBars, const CorrelationStats& stats)
 {
-    if (patternResolution == 2)
+    if (stats.patternResolution == 2)
     {
         log ("   Using minBars=2 (2-bar pattern detected)");
         return 2;
@@ -208,8 +208,8 @@ static int chooseMinBars (int numBars, int patternResolution)
 
     if (numBars > 15)
     {
-        log ("   Using minBars=4 (standard)");
-        return 4;
+        log ("   Using minBars=" + juce::String (stats.minAnchorBars) + " (standard)");
+        return stats.minAnchorBars;
     }
 
     log ("   Using minBars=2 (short song: " + juce::String (numBars) + " bars)");
@@ -235,7 +235,7 @@ std::vector<AnchorRegion> BeatAnalysisService::findAnchorsAdaptive (std::vector<
     }
 
     const auto numBars = (int) bars.size();
-    const auto minBars = chooseMinBars (numBars, stats.patternResolution);
+    const auto minBars = chooseMinBars (numBars, stats);
 
     const std::array<AnchorSearch, 4> searches { {
         { "adaptive", stats.adaptiveThreshold, minBars, false },

@@ -45,6 +45,7 @@ struct CorrelationStats
     int patternResolution = 1;       ///< the pattern's length in bars, 1 or 2; filled in by the caller
     float twoBarCorrelation = 0.0f;  ///< filled in by the caller
     float adaptiveThreshold = 0.65f; ///< from which on bars count as alike in this song
+    int minAnchorBars = 4;           ///< the shortest run of like bars that counts in a long song of one-bar patterns
 };
 
 /** A run of bars that repeat each other. */
