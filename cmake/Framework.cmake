@@ -32,6 +32,10 @@ target_compile_definitions(korvane_framework
         $<TARGET_PROPERTY:korvane_framework,COMPILE_DEFINITIONS>)
 if(KORVANE_SANITIZE)
     target_compile_definitions(korvane_framework PUBLIC JUCE_FORCE_DEBUG=1)
+
+    # The GIF reader, which also loads a mouse cursor, looks at two bytes before its buffer and then skips them.
+    get_target_property(graphics_sources juce::juce_graphics INTERFACE_SOURCES)
+    set_source_files_properties(${graphics_sources} PROPERTIES COMPILE_OPTIONS -fno-sanitize=bounds)
 endif()
 # As system headers: the project's warnings are for the project's code.
 target_include_directories(korvane_framework SYSTEM

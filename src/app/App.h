@@ -17,6 +17,14 @@ public:
 
     void initialise (const juce::String& commandLine) override;
     void shutdown() override;
+    void memoryWarningReceived() override {}
+
+    /** The window of the standalone program. */
+    class MainWindow final : public kv5::MainWindow
+    {
+    public:
+        using kv5::MainWindow::MainWindow;
+    };
 
 private:
     ServiceRegistry* getRegistry() noexcept override { return isTesting ? ServiceLocator::registry_ : registry.get(); }

@@ -38,6 +38,7 @@ try : juce::DocumentWindow (name,
                 {
                     auto root = std::make_unique<RootComponent>();
                     auto& content = *root;
+                    content.setSize (startWidth, startHeight); // the window follows its content, which must not be empty
                     setContentOwned (root.release(), true);
                     setSize (startWidth, startHeight);
                     content.attachBus();
@@ -47,6 +48,7 @@ try : juce::DocumentWindow (name,
                 {
                     centreWithSize (startWidth, startHeight);
                     setVisible (true);
+                    getContentComponent()->grabKeyboardFocus();
                 });
 
     if (auto* peer = getPeer())

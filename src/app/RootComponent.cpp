@@ -45,8 +45,7 @@ void log (const juce::String& text)
 RootComponent::RootComponent()
 try : smodePage_ (requireBus())
 {
-    setWantsKeyboardFocus (true);
-    grabKeyboardFocus();
+    setWantsKeyboardFocus (true); // the window hands it over once it shows
 
     juce::LookAndFeel::setDefaultLookAndFeel (&lookAndFeel_);
 
@@ -55,6 +54,9 @@ try : smodePage_ (requireBus())
     loggedStep (tag, "Adding the title bar", [this] { addTitleBar(); });
     loggedStep (tag, "Subscribing to notices", [this] { subscribeNotices(); });
     loggedStep (tag, "Connecting the pages", [this] { connectPages(); });
+
+    // After all that can fail: a constructor that fails later on would leave the log with a console that is gone.
+    addConsole();
 
     log ("Scheduling deferred GIF preload (300ms)...");
     juce::Timer::callAfterDelay (300, [this, alive = alive_.token()]
@@ -66,9 +68,6 @@ try : smodePage_ (requireBus())
                                      processing_.preloadResources();
                                      log ("Deferred GIF preload complete");
                                  });
-
-    // Last, because a constructor that fails later on would leave the log with a console that is gone.
-    addConsole();
 }
 catch (...)
 {
@@ -140,7 +139,7 @@ void RootComponent::addConsole()
     addChildComponent (debugConsole_);
     debugConsole_.setVisible (developerView_);
 
-    const auto insidePluginHost = juce::JUCEApplicationBase::getInstance() == nullptr;
+    const auto insidePluginHost = ! AppAccess::isStandalone();
     const auto file = MultiLogger::consoleLogFile (insidePluginHost);
     multiLogger_ = std::make_unique<MultiLogger> (debugConsole_, file);
     RelayLogger::shared().setTarget ([logger = multiLogger_.get()] (const juce::String& line) { logger->logMessage (line); });

@@ -80,7 +80,7 @@ void RootComponent::handleUpdateAvailable (const juce::var&)
 {
     log ("=== handleUpdateAvailable START ===");
 
-    if (juce::JUCEApplicationBase::getInstance() != nullptr)
+    if (AppAccess::isStandalone())
     {
         auto* updates = findUpdateChecker();
 
@@ -113,9 +113,7 @@ void RootComponent::showUpdateDialog()
 {
     log ("=== showUpdateDialog START ===");
 
-    auto* app = juce::JUCEApplicationBase::getInstance();
-
-    if (app == nullptr)
+    if (! AppAccess::isStandalone())
         return;
 
     auto* updates = findUpdateChecker();
@@ -125,7 +123,7 @@ void RootComponent::showUpdateDialog()
         log ("  No update available, showing version info alert");
         juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::InfoIcon,
                                                 "Korvane 5",
-                                                "You are running v" + app->getApplicationVersion() + "\n\nYou're up to date!",
+                                                "You are running v" + juce::JUCEApplicationBase::getInstance()->getApplicationVersion() + "\n\nYou're up to date!",
                                                 "OK",
                                                 this);
         return;

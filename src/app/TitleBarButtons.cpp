@@ -47,7 +47,10 @@ void ExitButton::paintGlyph (juce::Graphics& g, juce::Rectangle<float> ring)
 }
 
 //==============================================================================
-PinButton::PinButton() : TitleBarButton ("Pin", "Toggle Always On Top", juce::Colour (0xffffbd2e)) {}
+PinButton::PinButton() : TitleBarButton ("Pin", "Toggle Always On Top", juce::Colour (0xffffbd2e))
+{
+    setClickingTogglesState (true);
+}
 
 void PinButton::clicked()
 {

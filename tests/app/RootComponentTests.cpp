@@ -1,12 +1,13 @@
 #include "app/RootComponent.h"
 #include "app/core/AppAccess.h"
+#include "audio/MidiMappingService.h"
 #include "separation/SModeService.h"
 #include "support/MessageLoop.h"
 
 namespace kv5
 {
 
-/** The window's content, 1100 by 750 in size, over a bus and an S-Mode service of its own. */
+/** The window's content, 1100 by 750 in size, over a bus, an S-Mode and a MIDI mapping service of its own. */
 struct Content
 {
     explicit Content (bool withSModeSession = false)
@@ -14,6 +15,10 @@ struct Content
         auto service = std::make_unique<SModeService> (bus);
         smode = service.get();
         registry.registerService ("smode", std::move (service));
+
+        auto mapping = std::make_unique<MidiMappingService> (bus);
+        midi = mapping.get();
+        registry.registerService ("midi_mapping", std::move (mapping));
 
         if (withSModeSession)
             startSModeSession();
@@ -60,11 +65,13 @@ struct Content
         smode->model.setStemCount (1);
         smode->model.getStem (0)->audio.setSize (1, 100);
         smode->stemsReady = true;
+        midi->setSModeModel (&smode->model);
     }
 
     EventBus bus;
     ServiceRegistry registry;
     SModeService* smode = nullptr;
+    MidiMappingService* midi = nullptr;
     const juce::ScopedValueSetter<EventBus*> busInUse { ServiceLocator::bus_, &bus };
     const juce::ScopedValueSetter<ServiceRegistry*> registryInUse { ServiceLocator::registry_, &registry };
     std::unique_ptr<RootComponent> root;
@@ -141,14 +148,21 @@ struct RootComponentTests : juce::UnitTest
         }
 
         beginTest ("ends the S-Mode session on the way to the start page, but not when the content is built over it");
+        for (const auto byBackButton : { false, true })
         {
             Content content (true);
             expectEquals (content.visiblePage(), (int) RootComponent::sModePage);
             expect (content.smode->stemsReady);
 
-            content.root->switchTo (RootComponent::startPage);
+            if (byBackButton)
+                dynamic_cast<SModePage&> (*content.pages().getChildComponent (RootComponent::sModePage)).onBack();
+            else
+                content.root->switchTo (RootComponent::startPage);
+
+            expectEquals (content.visiblePage(), (int) RootComponent::startPage);
             expect (! content.smode->stemsReady);
             expect (content.smode->model.stems.empty());
+            expect (! content.midi->hasSModeModel());
         }
 
         beginTest ("opens the editor for a request, unless the window is gone by then");

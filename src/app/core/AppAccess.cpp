@@ -8,6 +8,11 @@ static AppAccess* runningApp()
     return dynamic_cast<AppAccess*> (juce::JUCEApplicationBase::getInstance());
 }
 
+bool AppAccess::isStandalone()
+{
+    return runningApp() != nullptr;
+}
+
 ServiceRegistry* AppAccess::registry()
 {
     if (auto* app = runningApp())

@@ -13,6 +13,9 @@ class AppAccess
 public:
     virtual ~AppAccess() = default;
 
+    /** False when the code runs inside a plug-in host or another program. */
+    static bool isStandalone();
+
     /** The registry of the running application, else of the ServiceLocator; null when there is none. */
     static ServiceRegistry* registry();
 
