@@ -23,6 +23,11 @@ juce::File TempoCache::keyToFile (const juce::String& key)
     return getCacheDirectory().getChildFile (key + ".json");
 }
 
+static bool isSilent (const float* samples, int numSamples)
+{
+    return std::all_of (samples, samples + numSamples, [] (float sample) { return sample == 0.0f; });
+}
+
 juce::String TempoCache::computeKey (const juce::AudioBuffer<float>& buffer, double sampleRate)
 {
     const auto numSamples = buffer.getNumSamples();
@@ -41,7 +46,17 @@ juce::String TempoCache::computeKey (const juce::AudioBuffer<float>& buffer, dou
     content.write (samples, numBytes);
 
     if (numSamples > 2 * numHashed)
-        content.write (samples + numSamples - numHashed, numBytes);
+    {
+        const auto* tail = samples + numSamples - numHashed;
+        content.write (tail, numBytes);
+
+        // Two recordings of one length that begin and end in silence differ only between.
+        if (isSilent (samples, numHashed) && isSilent (tail, numHashed))
+        {
+            const auto* firstSound = std::find_if (samples, tail, [] (float sample) { return sample != 0.0f; });
+            content.write (firstSound, (size_t) std::min ((std::ptrdiff_t) numHashed, tail - firstSound) * sizeof (float));
+        }
+    }
 
     return juce::SHA256 (content.getData(), content.getDataSize()).toHexString();
 }

@@ -70,6 +70,12 @@ struct TempoCacheTests : juce::UnitTest
                       juce::String ("e8153d083717a08b7438a8ae4e132d10edc024440945857d5e858f488312b9b1"));
         expect (TempoCache::computeKey ({}, 44100.0).isEmpty());
 
+        juce::AudioBuffer<float> silentEnds (1, 50000);
+        silentEnds.clear();
+        const auto silentKey = TempoCache::computeKey (silentEnds, 44100.0);
+        silentEnds.setSample (0, 25000, 0.5f);
+        expect (TempoCache::computeKey (silentEnds, 44100.0) != silentKey, "recordings with silent ends share a key");
+
         beginTest ("a stored result comes back with the fields the cache keeps");
         BPMResult result;
         result.bpm = 93.25f;
