@@ -36,6 +36,7 @@ std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const
 
     const auto numFrames = (int) reader.lengthInSamples;
     LoadedAudio audio { juce::AudioBuffer<float> ((int) reader.numChannels, numFrames), reader.sampleRate };
+    audio.buffer.clear();
 
     for (int position = 0; position < numFrames; position += readBlockFrames)
     {
@@ -45,7 +46,13 @@ std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const
         const auto blockFrames = juce::jmin (readBlockFrames, numFrames - position);
 
         if (! reader.read (&audio.buffer, position, blockFrames, position, true, true))
+        {
+            // Some readers only estimate the length, as of an MP3 file with a picture at its end; the rest is silence.
+            if (position > 0 || audio.buffer.getMagnitude (0, blockFrames) > 0.0f)
+                break;
+
             return {};
+        }
     }
 
     silenceNonFiniteSamples (audio.buffer);

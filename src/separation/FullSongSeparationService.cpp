@@ -1,4 +1,5 @@
 #include "separation/FullSongSeparationService.h"
+#include "app/core/ErrorText.h"
 #include "app/core/EventBus.h"
 
 namespace kv5
@@ -116,8 +117,8 @@ bool FullSongSeparationService::start (const juce::File& firstSong,
     }
     catch (const std::exception& e)
     {
-        log ("  worker thread not launched: " + juce::String::fromUTF8 (e.what()));
-        finishFailed (juce::String::fromUTF8 (e.what()));
+        log ("  worker thread not launched: " + describeError (e));
+        finishFailed (describeError (e));
         return false;
     }
 }
@@ -147,7 +148,7 @@ void FullSongSeparationService::runGuarded (const std::function<void()>& work)
     }
     catch (const std::exception& e)
     {
-        error = juce::String::fromUTF8 (e.what());
+        error = describeError (e);
     }
     catch (...)
     {
@@ -303,7 +304,9 @@ void FullSongSeparationService::finishFailed (const juce::String& error)
 {
     {
         const juce::ScopedLock scope (lock);
-        result = { currentSourceFile, {}, error };
+
+        if (batchSources.empty())
+            result = { currentSourceFile, {}, error };
     }
 
     state = failed;

@@ -200,7 +200,6 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
     return true;
 }
 
-/** Empty when no folder holds the model. */
 juce::File FullSongService::locateModelFile (const juce::String& modelFileName)
 {
     const auto application = juce::File::getSpecialLocation (juce::File::currentApplicationFile);

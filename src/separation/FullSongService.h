@@ -50,6 +50,12 @@ public:
     /** Separates a song and cuts its drum stem into hits. */
     Result process (const juce::File& song, const Config& config, const juce::String& folderPrefix);
 
+    /** Cuts a drum stem into hits, the second half of process(). */
+    Result processDrumStem (const juce::File& drumStem, const Config& config, const juce::String& folderPrefix);
+
+    /** Looks beside the program, in the user's and the machine's data folders; empty when no folder holds the model. */
+    static juce::File locateModelFile (const juce::String& modelFileName);
+
     /** Asked before each piece of the song; true ends the separation with the error "Cancelled by user". */
     std::function<bool()> shouldCancel;
 
@@ -59,10 +65,8 @@ public:
 private:
     Result separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix);
     Result separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix);
-    Result processDrumStem (const juce::File& drumStem, const Config& config, const juce::String& folderPrefix);
 
     bool ensureProviderReady (const Config& config, juce::String& error);
-    static juce::File locateModelFile (const juce::String& modelFileName);
     static void publishProgress (int percent, const juce::String& message, const Config& config);
 
     std::unique_ptr<OnnxSeparationProvider> provider; // null until the first separation

@@ -1,4 +1,5 @@
 #include "separation/OnnxSeparationProvider.h"
+#include "app/core/ErrorText.h"
 #include "app/core/SafeFiles.h"
 #include "separation/StemBlender.h"
 
@@ -116,12 +117,14 @@ static void logStemLevels (const StemBlender& blender)
 }
 
 //==============================================================================
+/** Values that are no tensors have no shape. */
 static juce::String describeShape (const Ort::TypeInfo& type)
 {
     juce::StringArray sizes;
 
-    for (const auto size : type.GetTensorTypeAndShapeInfo().GetShape())
-        sizes.add (juce::String (size));
+    if (type.GetONNXType() == ONNX_TYPE_TENSOR)
+        for (const auto size : type.GetTensorTypeAndShapeInfo().GetShape())
+            sizes.add (juce::String (size));
 
     return "[" + sizes.joinIntoString (",") + "]";
 }
@@ -146,7 +149,7 @@ OnnxSeparationProvider::OnnxSeparationProvider (const juce::File& modelFile)
     }
     catch (const std::exception& e)
     {
-        failAndLog ("ONNX session init failed: " + juce::String::fromUTF8 (e.what()));
+        failAndLog ("ONNX session init failed: " + describeError (e));
     }
 }
 
@@ -214,9 +217,13 @@ bool OnnxSeparationProvider::separate (const juce::File& song,
     {
         return separateSong (song, outputFolder, drumsOnly, onProgress, shouldCancel);
     }
+    catch (const std::bad_alloc&)
+    {
+        return failAndLog ("Not enough memory to separate " + song.getFileName());
+    }
     catch (const std::exception& e)
     {
-        return failAndLog (juce::String::fromUTF8 (e.what()));
+        return failAndLog (describeError (e));
     }
     catch (...)
     {
@@ -357,7 +364,7 @@ Ort::Value OnnxSeparationProvider::runSegment (std::vector<float>& input, const 
     }
     catch (const std::exception& e)
     {
-        failAndLog ("ONNX Run failed" + place + ": " + juce::String::fromUTF8 (e.what()));
+        failAndLog ("ONNX Run failed" + place + ": " + describeError (e));
         return Ort::Value { nullptr };
     }
 
@@ -381,19 +388,23 @@ Ort::Value OnnxSeparationProvider::runSegment (std::vector<float>& input, const 
 //==============================================================================
 bool OnnxSeparationProvider::writeStems (const StemBlender& blender, const juce::File& song, const juce::File& outputFolder, bool drumsOnly)
 {
-    const std::array<juce::File*, StemBlender::numStems> writtenFiles { &drumsStem, &bassStem, &otherStem, &vocalsStem };
+    std::array<juce::File, StemBlender::numStems> files;
 
     for (int index = 0; index < (drumsOnly ? 1 : StemBlender::numStems); ++index)
     {
         const auto& stem = blender.getStem (index);
-        const auto file = childNamed (outputFolder, song.getFileNameWithoutExtension() + "_" + stemNames[(size_t) index] + ".wav");
+        auto& file = files[(size_t) index];
+        file = childNamed (outputFolder, song.getFileNameWithoutExtension() + "_" + stemNames[(size_t) index] + ".wav");
 
         if (! writeStemWav (file, stem.getReadPointer (0), stem.getReadPointer (1), stem.getNumSamples(), lastError))
             return false;
 
-        *writtenFiles[(size_t) index] = file;
+        drumsStem = files[0];
     }
 
+    bassStem = files[1];
+    otherStem = files[2];
+    vocalsStem = files[3];
     return true;
 }
 

@@ -48,7 +48,7 @@ public:
     juce::String lastError; ///< Of the last failure; a success leaves it as it is.
     juce::String executionProvider { "CPU" };
 
-    // The files of the last call; empty when it did not come to write them.
+    // The files of the last call: the drums once they are written, the others once all of them are.
     juce::File drumsStem;
     juce::File bassStem;
     juce::File otherStem;

@@ -16,6 +16,9 @@ static juce::String describeUnreadable (const juce::File& file)
     if (reader != nullptr && (reader->lengthInSamples <= 0 || reader->numChannels == 0))
         return "Input audio is empty";
 
+    if (reader != nullptr && reader->lengthInSamples > maxSamples)
+        return "Input audio is too long";
+
     return "Failed to read input audio (unsupported format?): " + file.getFullPathName();
 }
 
@@ -88,7 +91,7 @@ bool OnnxSeparationProvider::writeStemWav (const juce::File& file,
                                            int numSamples,
                                            juce::String& error)
 {
-    if (! file.getParentDirectory().isDirectory() || ! file.hasWriteAccess())
+    if (! file.getParentDirectory().isDirectory() || ! file.deleteFile() || ! file.hasWriteAccess())
     {
         error = "Cannot open stem file for writing: " + file.getFullPathName();
         return false;

@@ -1,8 +1,9 @@
 #include "separation/SModeSeparationService.h"
+#include "app/core/ErrorText.h"
 #include "app/core/EventBus.h"
-#include "app/core/SafeFiles.h"
 #include "app/core/Text.h"
 #include "separation/FullSongService.h"
+#include "separation/StemFiles.h"
 
 namespace kv5
 {
@@ -24,8 +25,7 @@ void logFileNames (const std::vector<juce::File>& files)
 
 std::vector<juce::File> listAudioFiles (const juce::File& folder)
 {
-    auto files = listFiles (folder, { "wav" }, true);
-    files.addArray (listFiles (folder, { "flac" }, true));
+    const auto files = listStemFiles (folder, true);
     return { files.begin(), files.end() };
 }
 
@@ -123,7 +123,7 @@ void SModeSeparationService::startSeparation (const juce::File& song)
     }
     catch (const std::exception& error)
     {
-        finish ({ error.what(), {} });
+        finish ({ describeError (error), {} });
     }
 }
 
@@ -138,7 +138,7 @@ void SModeSeparationService::run (const juce::File& song)
     }
     catch (const std::exception& error)
     {
-        outcome.error = error.what();
+        outcome.error = describeError (error);
         log ("❌", "Separation failed: " + outcome.error);
     }
     catch (...)

@@ -1,4 +1,5 @@
 #include "separation/SModeService.h"
+#include "app/core/ErrorText.h"
 #include "app/core/Text.h"
 #include "audio/AudioFileIO.h"
 
@@ -29,6 +30,11 @@ SModeService::SModeService (EventBus& bus) : eventBus (bus), separation (bus)
     };
 }
 
+SModeService::~SModeService()
+{
+    unsubscribe();
+}
+
 void SModeService::initialise()
 {
     log ("🎵", "=== initialise ===");
@@ -45,11 +51,16 @@ void SModeService::initialise()
 void SModeService::shutdown()
 {
     log ("🎵", "=== shutdown ===");
-    eventBus.unsubscribe (separationComplete, completeSubscription);
-    eventBus.unsubscribe (separationError, errorSubscription);
+    unsubscribe();
     separation.shutdown();
     model.clear();
     stemsReady = false;
+}
+
+void SModeService::unsubscribe()
+{
+    eventBus.unsubscribe (separationComplete, completeSubscription);
+    eventBus.unsubscribe (separationError, errorSubscription);
 }
 
 void SModeService::reset()
@@ -106,7 +117,18 @@ void SModeService::loadStemAudio (const std::vector<juce::File>& files)
     log ("🎵", "=== loadStemAudio ===");
     log ("🎵", "Loading " + juce::String ((int) files.size()) + " stems");
 
-    auto decoded = takeDecoded (files);
+    std::vector<DecodedStem> decoded;
+
+    try
+    {
+        decoded = takeDecoded (files);
+    }
+    catch (const std::exception& error)
+    {
+        onSeparationError (describeError (error));
+        return;
+    }
+
     auto names = separation.getStemNames();
     auto sampleRate = 44100.0;
     bool anyLoaded = false;

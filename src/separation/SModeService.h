@@ -16,6 +16,7 @@ class SModeService : public IService
 {
 public:
     explicit SModeService (EventBus& eventBus);
+    ~SModeService() override;
 
     void initialise() override;
     void shutdown() override;
@@ -49,6 +50,8 @@ private:
 
     static std::vector<DecodedStem> decode (const std::vector<juce::File>& files);
     std::vector<DecodedStem> takeDecoded (const std::vector<juce::File>& files);
+
+    void unsubscribe();
 
     EventBus& eventBus;
     EventBus::HandlerId completeSubscription = 0;

@@ -1,4 +1,5 @@
 #include "separation/SpectralSeparator.h"
+#include "app/core/ErrorText.h"
 
 #include <gemmi/third_party/pocketfft_hdronly.h>
 
@@ -136,7 +137,7 @@ bool SpectralSeparator::cacheSpectrum (const juce::AudioBuffer<float>& input, do
     catch (const std::exception& error)
     {
         clearCache();
-        log ("ERROR caching spectrum: " + juce::String (error.what()));
+        log ("ERROR caching spectrum: " + describeError (error));
         return false;
     }
 }
@@ -219,7 +220,7 @@ SpectralSeparator::SeparationResult SpectralSeparator::separateFromCache (const 
     }
     catch (const std::exception& error)
     {
-        result.errorMessage = "Exception: " + juce::String (error.what());
+        result.errorMessage = "Exception: " + describeError (error);
         log ("ERROR: " + result.errorMessage);
     }
 

@@ -1,6 +1,7 @@
 #include "separation/StemCacheEntry.h"
 #include "app/core/DataPaths.h"
 #include "app/core/SafeFiles.h"
+#include "separation/StemFiles.h"
 
 namespace kv5
 {
@@ -36,9 +37,7 @@ static int rateAsDrumStem (const juce::File& file, const juce::String& songName)
 
 StemCacheEntry::Stems StemCacheEntry::findIn (const juce::File& stemFolder) const
 {
-    Stems stems { listFiles (stemFolder, { "wav" }, false), {} };
-    stems.files.addArray (listFiles (stemFolder, { "flac" }, false));
-
+    Stems stems { listStemFiles (stemFolder, false), {} };
     int bestRating = 0;
 
     for (const auto& file : stems.files)

@@ -79,6 +79,13 @@ struct FullSongSeparationServiceTests : juce::UnitTest
             expect (waitForOutcome());
             expectEquals (outcomes.joinIntoString (" ") + ": " + payload.toString(), juce::String ("error: Input file not found"));
             expect (! service.hasUnconsumedResult());
+            expectEquals (service.consumeResult().error, payload.toString());
+
+            outcomes.clear();
+            expect (service.startBatchSeparation ({ missing }));
+            expect (waitForOutcome());
+            expectEquals (payload.toString(), juce::String ("No drum stems were extracted from the batch."));
+            expectEquals (service.consumeResult().error, juce::String(), "a batch is no single song's outcome");
 
             outcomes.clear();
             expect (service.startSeparation (first));

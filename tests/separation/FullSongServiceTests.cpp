@@ -153,6 +153,7 @@ struct StemCacheEntryTests : juce::UnitTest
                      Case { "x_drums", { "x_drums_Bass.wav", "x_drums_drums.flac" }, "x_drums_drums.flac", true },
                      Case { "a", { "a_other.wav", "drumkit.wav", "other_drums.wav" }, "other_drums.wav", true },
                      Case { "a", { "isolated drums.flac" }, "isolated drums.flac", false },
+                     Case { ".hidden", { ".hidden_Bass.wav", ".hidden_Drums.wav" }, ".hidden_Drums.wav", true },
                  })
             {
                 const StemCacheEntry entry (folder.getChildFile (songName + ".wav"), juce::Uuid().toString());

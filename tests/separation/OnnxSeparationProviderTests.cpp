@@ -90,13 +90,28 @@ struct OnnxSeparationProviderTests : juce::UnitTest
             const auto blocked = folder.getChildFile ("blocked");
             blocked.create();
 
-            OnnxSeparationProvider otherModel (testData ("models/one_stem.onnx"));
-            expect (! otherModel.separate (song, folder.get(), false, {}, {}));
-            expectEquals (otherModel.lastError, juce::String ("ONNX Run returned an unexpected output at chunk 0"));
+            for (const auto& [model, error] : {
+                     std::pair ("one_stem", "ONNX Run returned an unexpected output at chunk 0"),
+                     std::pair ("sequence_output", "ONNX Run returned no tensor at chunk 0"),
+                 })
+            {
+                OnnxSeparationProvider otherModel (testData ("models/" + juce::String (model) + ".onnx"));
+                expect (! otherModel.separate (song, folder.get(), false, {}, {}));
+                expectEquals (otherModel.lastError, juce::String (error));
+            }
 
             OnnxSeparationProvider provider (testData ("models/htdemucs.onnx"));
             expect (! provider.separate (song, blocked, false, {}, {}));
             expect (provider.lastError.startsWith ("Cannot open stem file for writing: "), provider.lastError);
+
+            const auto blockedStem = folder.getChildFile ("half/song_Other.wav");
+            blockedStem.getChildFile ("folder").createDirectory();
+            expect (! provider.separate (song, folder.getChildFile ("half"), false, {}, {}));
+            expectEquals (provider.lastError, "Cannot open stem file for writing: " + blockedStem.getFullPathName());
+            expect (provider.drumsStem.existsAsFile() && provider.bassStem == juce::File());
+
+            expect (! provider.separate (song, folder.get(), false, {}, []() -> bool { throw std::bad_alloc(); }));
+            expectEquals (provider.lastError, juce::String ("Not enough memory to separate song.wav"));
 
             const OnnxSeparationProvider noModel (song);
             expect (! noModel.ready && noModel.lastError.startsWith ("ONNX session init failed: "));

@@ -66,7 +66,7 @@ struct SModeServiceTests : juce::UnitTest
         {
             Session session;
 
-            for (const auto* name : { "Drum Loop.wav", "x_vocals_mix.wav", "Take (Bass).wav" })
+            for (const auto* name : { "Drum Loop.wav", "x_vocals_mix.wav", "Take (Bass).wav", ".hidden.wav" })
             {
                 const auto song = writeTestSong (folder.getChildFile (name), 10.0);
                 session.service.startWorkflow (song);
@@ -110,7 +110,9 @@ struct SModeServiceTests : juce::UnitTest
                 expect (pumpMessagesUntil ([&] { return numNotices > 1; }), "the worker reports");
             }
 
+            bus.subscribe ("smode.workflow.error", [&] (const juce::var&) { ++numNotices; });
             const auto numBefore = numNotices;
+            bus.publish ("smode.separation.error", "of another service");
             bool allDelivered = false;
             juce::MessageManager::callAsync ([&] { allDelivered = true; });
             expect (pumpMessagesUntil ([&] { return allDelivered; }));
