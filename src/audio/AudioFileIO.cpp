@@ -1,5 +1,4 @@
 #include "audio/AudioFileIO.h"
-#include "app/core/SafeFiles.h"
 #include "audio/MonoMix.h"
 
 namespace kv5
@@ -98,7 +97,7 @@ static bool writeNewWav (const juce::File& file, const juce::AudioBuffer<float>&
         return false;
 
     auto* const fileStream = stream.get();
-    const std::unique_ptr<juce::AudioFormatWriter> writer (
+    std::unique_ptr<juce::AudioFormatWriter> writer (
         juce::WavAudioFormat().createWriterFor (stream.get(), sampleRate, (unsigned int) numChannels, bitsPerSample, {}, 0));
 
     if (writer == nullptr)
@@ -106,9 +105,14 @@ static bool writeNewWav (const juce::File& file, const juce::AudioBuffer<float>&
 
     stream.release(); // the writer owns it now
 
-    return writeFrames (*writer, buffer, start, length, numChannels, blockSize)
-        && writer->flush() // completes the header
-        && isWrittenCompletely (*fileStream);
+    const auto isWritten = writeFrames (*writer, buffer, start, length, numChannels, blockSize)
+                        && writer->flush() // completes the header
+                        && fileStream->getStatus().wasOk();
+
+    // Flushing the stream too would wait for the disk at every file: ten seconds for the hits of one song.
+    const auto expectedSize = fileStream->getPosition();
+    writer.reset();
+    return isWritten && file.getSize() >= expectedSize;
 }
 
 bool writeWav (const juce::File& file, const juce::AudioBuffer<float>& buffer, int start, int length,
