@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "analysis/RealFft.h"
 
 #include <vector>
 
@@ -12,6 +12,6 @@ namespace kv5
     The frames are as long as the transform and lie hop samples apart, each under a Hann window; only whole
     frames count. The first frame rises from silence.
 */
-std::vector<float> spectralFlux (const juce::dsp::FFT& fft, const float* samples, int numSamples, int hop, int numBins);
+std::vector<float> spectralFlux (const RealFft& fft, const float* samples, int numSamples, int hop, int numBins);
 
 } // namespace kv5

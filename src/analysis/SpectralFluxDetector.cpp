@@ -55,7 +55,7 @@ std::vector<juce::int64> SpectralFluxDetector::detect (const float* samples, int
 
 std::vector<float> SpectralFluxDetector::computeSpectralFlux (const float* samples, int numSamples) const
 {
-    const juce::dsp::FFT fft (fftOrder);
+    const RealFft fft (1 << fftOrder);
     return spectralFlux (fft, samples, numSamples, hop, fft.getSize() / 2);
 }
 

@@ -303,7 +303,7 @@ float TempoAnalyzer::computeLowFreqEnergy (const float* samples, int numSamples,
 void TempoAnalyzer::ensureFFTSize (int size)
 {
     if (fft_ == nullptr || fft_->getSize() != size)
-        fft_ = std::make_unique<juce::dsp::FFT> ((int) std::log2 (size));
+        fft_ = std::make_unique<RealFft> (1 << (int) std::log2 (size));
 }
 
 } // namespace kv5

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "analysis/RealFft.h"
 
 #include <memory>
 #include <vector>
@@ -84,7 +84,7 @@ public:
 private:
     void describeLoop (const float* samples, int numSamples, double sampleRate, const Config& config, Result& result) const;
 
-    std::unique_ptr<juce::dsp::FFT> fft_;
+    std::unique_ptr<RealFft> fft_;
 
     JUCE_DECLARE_NON_COPYABLE (TempoAnalyzer)
 };

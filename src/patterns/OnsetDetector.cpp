@@ -27,7 +27,7 @@ OnsetDetector::Result OnsetDetector::detect (const juce::AudioBuffer<float>& buf
     const auto mono = mixAllChannels (buffer);
     log ("  Converted to mono");
 
-    const juce::dsp::FFT fft (juce::roundToInt (std::log2 (fftSize)));
+    const RealFft fft (fftSize);
     auto flux = spectralFlux (fft, mono.data(), buffer.getNumSamples(), hopSize, fftSize / 2 + 1);
     log ("  Processed " + juce::String (flux.size()) + " frames");
 

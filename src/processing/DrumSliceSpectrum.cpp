@@ -2,8 +2,6 @@
 
 #include "processing/DrumSliceEvents.h"
 
-#include <gemmi/third_party/pocketfft_hdronly.h>
-
 #include <numeric>
 
 namespace kv5
@@ -54,57 +52,42 @@ std::vector<float> symmetricHann (int size)
 
     return window;
 }
-
-/** Repeats the first sample at the left edge, but not the last one at the right edge. */
-std::vector<float> withMirroredEnds (const juce::AudioBuffer<float>& mono, int padding)
-{
-    const auto* samples = mono.getReadPointer (0);
-    const auto numSamples = mono.getNumSamples();
-    const auto sampleNear = [&] (int index) { return samples[juce::jlimit (0, numSamples - 1, index)]; };
-
-    std::vector<float> padded;
-    padded.reserve ((size_t) numSamples + 2 * (size_t) padding);
-
-    for (int i = padding; --i >= 0;)
-        padded.push_back (sampleNear (i));
-
-    padded.insert (padded.end(), samples, samples + numSamples);
-
-    for (int i = 0; i < padding; ++i)
-        padded.push_back (sampleNear (numSamples - 2 - i));
-
-    return padded;
-}
 } // namespace
 
 //==============================================================================
 DrumSliceSpectrum::DrumSliceSpectrum (const juce::AudioBuffer<float>& mono, const DrumSliceService::Config& config)
-    : fftSize (juce::nextPowerOfTwo (juce::jlimit (32, 1 << 30, config.windowSize))),
+    : samples (mono.getReadPointer (0)),
+      numSamples (mono.getNumSamples()),
+      fft (juce::nextPowerOfTwo (juce::jlimit (32, 1 << 30, config.windowSize))),
       hop (std::max (config.hopSize, 1)),
       numFrames (mono.getNumSamples() / hop + 1),
-      window (symmetricHann (fftSize)),
-      padded (withMirroredEnds (mono, fftSize / 2)),
-      windowed ((size_t) fftSize),
-      power ((size_t) fftSize / 2 + 1),
+      window (symmetricHann (fft.getSize())),
+      windowed (window.size()),
+      power (window.size() / 2 + 1),
       spectrum (power.size())
 {
 }
 
+/** Beyond the ends the signal is mirrored: the first sample is repeated, the last one is not. */
+float DrumSliceSpectrum::sampleAt (juce::int64 position) const noexcept
+{
+    const auto mirrored = position < 0           ? -1 - position
+                        : position >= numSamples ? 2 * numSamples - 2 - position
+                                                 : position;
+    return samples[juce::jlimit ((juce::int64) 0, numSamples - 1, mirrored)];
+}
+
 std::vector<float>& DrumSliceSpectrum::calculatePower (int frame)
 {
-    const auto* samples = padded.data() + (size_t) frame * (size_t) hop;
-    juce::FloatVectorOperations::multiply (windowed.data(), window.data(), samples, fftSize);
+    const auto start = (juce::int64) frame * hop - fft.getSize() / 2;
 
-    // Where no vendor's FFT stands behind it, the framework's transform takes five times as long.
-    pocketfft::r2c ({ windowed.size() },
-                    { sizeof (float) },
-                    { sizeof (std::complex<float>) },
-                    0,
-                    pocketfft::FORWARD,
-                    windowed.data(),
-                    spectrum.data(),
-                    1.0f);
+    if (start >= 0 && start + fft.getSize() <= numSamples)
+        juce::FloatVectorOperations::multiply (windowed.data(), window.data(), samples + start, fft.getSize());
+    else
+        for (size_t i = 0; i < windowed.size(); ++i)
+            windowed[i] = window[i] * sampleAt (start + (juce::int64) i);
 
+    fft.transform (windowed.data(), spectrum.data());
     std::transform (spectrum.begin(), spectrum.end(), power.begin(), [] (std::complex<float> bin) { return std::norm (bin); });
     return power;
 }

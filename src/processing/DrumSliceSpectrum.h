@@ -1,22 +1,21 @@
 #pragma once
 
+#include "analysis/RealFft.h"
 #include "processing/DrumSliceService.h"
-
-#include <complex>
 
 namespace kv5
 {
 
 /** The spectra of a mono signal: one Hann-windowed frame for each hop, centred on it.
 
-    The signal needs at least one sample; it is mirrored at both ends.
+    The signal needs at least one sample and must outlive this object; it is mirrored at both ends.
 */
 class DrumSliceSpectrum
 {
 public:
     DrumSliceSpectrum (const juce::AudioBuffer<float>& mono, const DrumSliceService::Config&);
 
-    int getFftSize() const noexcept { return fftSize; }
+    int getFftSize() const noexcept { return fft.getSize(); }
     int getHop() const noexcept { return hop; }
     int getNumFrames() const noexcept { return numFrames; }
 
@@ -24,10 +23,14 @@ public:
     std::vector<float>& calculatePower (int frame);
 
 private:
-    const int fftSize;
+    float sampleAt (juce::int64 position) const noexcept;
+
+    const float* const samples;
+    const juce::int64 numSamples;
+    const RealFft fft;
     const int hop;
     const int numFrames;
-    const std::vector<float> window, padded;
+    const std::vector<float> window;
     std::vector<float> windowed, power;
     std::vector<std::complex<float>> spectrum;
 };

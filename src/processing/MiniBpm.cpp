@@ -90,7 +90,7 @@ double MiniBPM::estimateTempoOfSamples (const float* samples, int numSamples)
     if (sampleRate <= 0.0f || minTempo <= 0.0 || maxTempo < minTempo)
         return 0.0;
 
-    const juce::dsp::FFT fft (juce::jmax (4, juce::roundToInt (std::log2 (sampleRate * frameSeconds))));
+    const kv5::RealFft fft (1 << juce::jmax (4, juce::roundToInt (std::log2 (sampleRate * frameSeconds))));
     const auto hop = fft.getSize() / 4;
     const auto framesPerMinute = 60.0 * sampleRate / hop;
     const auto bassBins = juce::jmax (2, (int) (bassHz * fft.getSize() / sampleRate) + 1);

@@ -84,7 +84,7 @@ struct OdfLoopsTests : juce::UnitTest
 
         BPMResult tempo;
         tempo.dwtBPM = 126.5f;
-        tempo.odf = spectralFlux (juce::dsp::FFT (10), track.getReadPointer (0), track.getNumSamples(), 512, 512);
+        tempo.odf = spectralFlux (RealFft (1024), track.getReadPointer (0), track.getNumSamples(), 512, 512);
         tempo.odfFrameRate = 44100.0 / 512.0;
         const auto result = BeatAnalysisService::detectLoopsFromODF (tempo, track, 44100.0, 4);
 
