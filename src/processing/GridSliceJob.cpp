@@ -238,11 +238,15 @@ void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
     result->setProperty ("totalLoops", slicer.getNumLoops());
     result->setProperty ("totalSlices", slicer.getNumSlices());
     result->setProperty ("mode", "GridSlice");
+
+    {
+        // Before the result is out: its receiver may answer with the next request, whose points must stay.
+        const std::lock_guard lock (requestMutex);
+        gridSlicePoints.clear();
+    }
+
     finish (result);
     log ("✅ [ProcessingCoordinator] GridSlice pipeline complete: ", juce::String (files.size()) + " samples");
-
-    const std::lock_guard lock (requestMutex);
-    gridSlicePoints.clear();
 }
 
 } // namespace kv5

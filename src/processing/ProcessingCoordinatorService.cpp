@@ -113,10 +113,13 @@ void ProcessingCoordinatorService::enqueue (const juce::File& input, int mode, c
 
 void ProcessingCoordinatorService::publishRequest (const juce::File& input, int mode)
 {
-    const juce::DynamicObject::Ptr request (new juce::DynamicObject());
-    request->setProperty ("file", input.getFullPathName());
-    request->setProperty ("mode", mode);
-    bus.publish ("processing.enqueue", request.get());
+    const auto request = makePayload ({ { "file", input.getFullPathName() }, { "mode", mode } });
+
+    // After shutdown() nobody listens to requests, and this one is owed its refusal.
+    if (stopping)
+        handleEnqueue (request);
+    else
+        bus.publish ("processing.enqueue", request);
 }
 
 //==============================================================================
@@ -322,26 +325,18 @@ void ProcessingCoordinatorService::processFullSong (const juce::File& input)
 //==============================================================================
 void ProcessingCoordinatorService::publishProgress (int percent, const juce::String& message)
 {
-    const juce::DynamicObject::Ptr progress (new juce::DynamicObject());
-    progress->setProperty ("pct", percent);
-    progress->setProperty ("msg", message);
-    progress->setProperty ("step", percent < 80 ? "separate" : percent < 100 ? "detect" : "done");
-    bus.publish ("processing.progress", progress.get());
+    const auto* step = percent < 80 ? "separate" : percent < 100 ? "detect" : "done";
+    bus.publish ("processing.progress", makePayload ({ { "pct", percent }, { "msg", message }, { "step", step } }));
 }
 
 void ProcessingCoordinatorService::publishError (const juce::String& code, const juce::String& message)
 {
-    const juce::DynamicObject::Ptr error (new juce::DynamicObject());
-    error->setProperty ("code", code);
-    error->setProperty ("msg", message);
-    bus.publish ("processing.error", error.get());
+    bus.publish ("processing.error", makePayload ({ { "code", code }, { "msg", message } }));
 }
 
 void ProcessingCoordinatorService::publishResult (const juce::Array<juce::File>& files)
 {
-    const juce::DynamicObject::Ptr result (new juce::DynamicObject());
-    result->setProperty ("outputs", pathsOf (files));
-    bus.publish ("processing.result", result.get());
+    bus.publish ("processing.result", makePayload ({ { "outputs", pathsOf (files) } }));
 }
 
 void ProcessingCoordinatorService::finish (juce::DynamicObject::Ptr result)

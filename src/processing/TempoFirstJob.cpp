@@ -98,12 +98,7 @@ float estimateTempo (const juce::AudioBuffer<float>& mono, double sampleRate)
 
 void ProcessingCoordinatorService::publishTempo (float bpm, const juce::String& message)
 {
-    const juce::DynamicObject::Ptr progress (new juce::DynamicObject());
-    progress->setProperty ("pct", 85);
-    progress->setProperty ("msg", message);
-    progress->setProperty ("bpm", (double) bpm);
-    progress->setProperty ("step", "tempo");
-    bus.publish ("processing.progress", progress.get());
+    bus.publish ("processing.progress", makePayload ({ { "pct", 85 }, { "msg", message }, { "bpm", (double) bpm }, { "step", "tempo" } }));
 }
 
 void ProcessingCoordinatorService::processTempoFirst (const juce::File& input)

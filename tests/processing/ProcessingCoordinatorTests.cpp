@@ -59,7 +59,29 @@ struct ProcessingCoordinatorTests : juce::UnitTest
                                    return ! result.isVoid() || ! errors.isEmpty();
                                },
                                60000);
-            juce::Thread::sleep (50); // the service accepts the next job a moment after the result
+            waitUntilIdle();
+        }
+
+        juce::StringArray replaceErrors (const juce::StringArray& newErrors)
+        {
+            const std::lock_guard lock (mutex);
+            return std::exchange (errors, newErrors);
+        }
+
+        /** The service accepts the next job a moment after it has told the end of the last. */
+        void waitUntilIdle()
+        {
+            const auto told = replaceErrors ({});
+
+            while (true)
+            {
+                bus.publish ("processing.enqueue", "text");
+
+                if (! replaceErrors ({}).contains ("busy"))
+                    break;
+            }
+
+            replaceErrors (told);
         }
 
         EventBus bus;
@@ -187,6 +209,15 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expectEquals ((double) fixture.result["bpm"], 97.5);
         }
 
+        beginTest ("slice points handed over as soon as a result is out are kept");
+        {
+            const auto id = fixture.bus.subscribe ("processing.result", [&] (const juce::var&)
+                                                   { fixture.service.enqueue (input, 4, BeatGridInfo(), { 1.0, 2.0, 3.0 }); });
+            fixture.run (input, 4, BeatGridInfo(), std::vector<double> { 1.0 });
+            fixture.bus.unsubscribe ("processing.result", id);
+            expectEquals ((int) fixture.run (input, 4)["totalSlices"], 3);
+        }
+
         beginTest ("a shutdown during a job waits for it and lets no result out; later requests are refused");
         {
             fixture.result = juce::var();
@@ -194,6 +225,9 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             fixture.service.enqueue (input, 3, gridWithLoop (97.5f));
             fixture.service.shutdown();
             expect (fixture.result.isVoid());
+
+            fixture.service.enqueue (input, 1);
+            expectEquals (fixture.errors.joinIntoString (" "), juce::String ("shutting_down"));
 
             fixture.service.initialise();
             expect (fixture.run (input, 1)["outputs"].size() > 8);
