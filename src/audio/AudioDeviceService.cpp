@@ -331,9 +331,15 @@ void AudioDeviceService::refreshAvailableDevices()
     log ("Refreshing available devices...");
 
     if (isDeviceOpen())
+    {
         log ("[OK] Device working: " + getCurrentDeviceName() + " - skipping expensive scan");
-    else
-        scanForDevices();
+        return;
+    }
+
+    scanForDevices();
+
+    for (const auto* type : deviceManager.getAvailableDeviceTypes())
+        log ("Scanned device type: " + type->getTypeName());
 }
 
 void AudioDeviceService::scanForDevices()
@@ -342,10 +348,7 @@ void AudioDeviceService::scanForDevices()
 
     // Some systems don't announce new devices, so the manager's own list has to be renewed.
     for (auto* type : deviceManager.getAvailableDeviceTypes())
-    {
         type->scanForDevices();
-        log ("Scanned device type: " + type->getTypeName());
-    }
 }
 
 //==============================================================================

@@ -219,12 +219,12 @@ bool MidiMappingService::handleKeyPress (const juce::KeyPress& key)
 
 bool MidiMappingService::handleKeyRelease (const juce::KeyPress& key)
 {
-    const auto note = computerKeyboardMidiEnabled ? keyToMidiNote (key) : -1;
+    const auto note = keyToMidiNote (key);
 
-    if (note < 0)
+    // A note that began before the keys were switched off ends all the same.
+    if (note < 0 || (heldKeyboardNotes.erase (note) == 0 && ! computerKeyboardMidiEnabled))
         return false;
 
-    heldKeyboardNotes.erase (note);
     handleNoteOff (0, note);
     return true;
 }

@@ -180,8 +180,8 @@ private:
         bool occupied = false; ///< Has something to play, or will have it once it is loaded.
         bool locked = false;
 
-        std::optional<FileVersion> decodedVersion; ///< Set when the buffer was decoded here and not by the cache.
-        bool waitsForDecoding = false;             ///< Too long to be decoded while the window waits.
+        std::optional<FileVersion> decodedVersion; ///< Set when the buffer is decoded here and not by the cache.
+        bool waitsForDecoding = false;             ///< Too much to be decoded while the window waits.
 
         bool lacksAudioOf (const juce::File& loadedFile) const { return occupied && buffer == nullptr && file == loadedFile; }
     };
@@ -196,8 +196,11 @@ private:
     void timerCallback() override;
 
     MidiSlot createSlot (const juce::File& file) const;
-    void resolveBuffer (MidiSlot& slot) const;
-    bool reuseDecodedBuffer (MidiSlot& slot) const;
+
+    /** Takes the length of what it decodes off the seconds that are left for this. */
+    MidiSlot createSlot (const juce::File& file, double& secondsLeft) const;
+    void resolveBuffer (MidiSlot& slot, double& secondsLeft) const;
+    bool reuseDecoding (MidiSlot& slot) const;
     static Decoded decode (juce::AudioFormatReader* reader, const std::function<bool()>& shouldStop = {});
     void decodeNextWaitingFile();
     void fillEmptySlots (const juce::File& file, const Decoded& decoded);

@@ -3,8 +3,8 @@
 namespace kv5
 {
 
-/** Longer files are decoded in the background, so that a page of songs doesn't hold up the window. */
-static constexpr double maxSecondsDecodedAtOnce = 10.0;
+/** How much audio of one file or one page is decoded while the window waits. The rest follows in the background. */
+static constexpr double maxSecondsDecodedAtOnce = 20.0;
 
 static void log (const juce::String& message)
 {
@@ -88,14 +88,20 @@ void MidiMappingService::setSampleCache (SamplePreviewCache* cache)
 
 MidiMappingService::MidiSlot MidiMappingService::createSlot (const juce::File& file) const
 {
+    auto secondsLeft = maxSecondsDecodedAtOnce;
+    return createSlot (file, secondsLeft);
+}
+
+MidiMappingService::MidiSlot MidiMappingService::createSlot (const juce::File& file, double& secondsLeft) const
+{
     MidiSlot slot;
     slot.file = file;
     slot.occupied = file.existsAsFile();
-    resolveBuffer (slot);
+    resolveBuffer (slot, secondsLeft);
     return slot;
 }
 
-void MidiMappingService::resolveBuffer (MidiSlot& slot) const
+void MidiMappingService::resolveBuffer (MidiSlot& slot, double& secondsLeft) const
 {
     if (! slot.occupied || sampleCache == nullptr)
         return;
@@ -112,31 +118,34 @@ void MidiMappingService::resolveBuffer (MidiSlot& slot) const
     sampleCache->requestPreload ({ slot.file }, true);
     log ("  Requested preload: " + name);
 
-    if (reuseDecodedBuffer (slot))
+    if (reuseDecoding (slot))
         return;
 
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
     const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (slot.file));
-    slot.waitsForDecoding = reader != nullptr && (double) reader->lengthInSamples > maxSecondsDecodedAtOnce * reader->sampleRate;
+    const auto seconds = reader != nullptr ? (double) reader->lengthInSamples / reader->sampleRate : 0.0;
+    slot.waitsForDecoding = seconds > secondsLeft;
 
     if (slot.waitsForDecoding)
         return;
 
+    secondsLeft -= seconds;
     std::tie (slot.buffer, slot.sampleRate) = decode (reader.get());
     log (juce::String ("  Fallback sync load ") + (slot.buffer != nullptr ? "OK: " : "FAILED: ") + name);
 }
 
-/** The browser maps every page twice, and the second time nothing needs to be read again. */
-bool MidiMappingService::reuseDecodedBuffer (MidiSlot& slot) const
+/** The browser maps every page twice. The second time nothing is read again, and what waits goes on waiting. */
+bool MidiMappingService::reuseDecoding (MidiSlot& slot) const
 {
     slot.decodedVersion = FileVersion (slot.file.getSize(), slot.file.getLastModificationTime());
     const std::lock_guard<std::mutex> lock (slotLock);
 
     for (const auto& old : slots)
     {
-        if (old.buffer != nullptr && old.file == slot.file && old.decodedVersion == slot.decodedVersion)
+        if (old.file == slot.file && old.decodedVersion == slot.decodedVersion && (old.buffer != nullptr || old.waitsForDecoding))
         {
+            slot.waitsForDecoding = old.waitsForDecoding;
             slot.buffer = old.buffer;
             slot.sampleRate = old.sampleRate;
             return true;
@@ -251,10 +260,11 @@ void MidiMappingService::autoMapBrowserPage (const std::vector<juce::File>& file
     midiFileLog ("[autoMapBrowserPage] " + juce::String (files.size()) + " files");
 
     std::array<MidiSlot, numBrowserNotes> page;
+    auto secondsLeft = maxSecondsDecodedAtOnce;
 
     for (size_t i = 0; i < std::min (files.size(), page.size()); ++i)
         if (! isNoteLocked (firstBrowserNote + (int) i) && getLockedNoteForFile (files[i]) < 0)
-            page[i] = createSlot (files[i]);
+            page[i] = createSlot (files[i], secondsLeft);
 
     {
         const std::lock_guard<std::mutex> lock (slotLock);
@@ -400,7 +410,7 @@ std::vector<MidiMappingService::SlotInfo> MidiMappingService::getOccupiedSlots()
     }
 
     juce::Logger::writeToLog ("[MidiMapping] getOccupiedSlots scan: valid=" + juce::String (numOccupied) + " withFile="
-                              + juce::String (found.size()) + " withBuffer=" + juce::String (numWithBuffer));
+                              + juce::String (found.size()) + " withBuffer=" + juce::String (numWithBuffer) + " snapshots=" + juce::String (found.size()));
 
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();

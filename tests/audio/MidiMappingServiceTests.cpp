@@ -311,17 +311,28 @@ struct MidiMappingServiceTests : juce::UnitTest
 
         expectEquals (s.service.registerSampleAtNextFreeNote (files[7]), 0);
 
-        beginTest ("a long file is decoded in the background");
-        const auto song = folder.getChildFile ("song.wav");
-        const auto numFrames = 11 * 44100;
-        kv5::writeWav (song, *constant (0.5f, numFrames), 0, numFrames, deviceRate, 32, 1);
-        s.service.autoMapBrowserPage (std::vector<juce::File> { files[0], song });
-        s.service.stopAllVoices();
-        expect (pumpMessagesUntil ([&]
-                                   {
-                                       s.service.handleNoteOn (1, 49, 1.0f);
-                                       return s.level() > 0.0f;
-                                   }));
+        beginTest ("what takes long to decode is decoded in the background, be it one file or a page of them");
+        const auto song = folder.getChildFile ("song.wav"), loop = folder.getChildFile ("loop.wav"), otherLoop = folder.getChildFile ("otherLoop.wav");
+
+        for (const auto& [file, seconds] : { std::pair { song, 21 }, { loop, 11 }, { otherLoop, 11 } })
+            kv5::writeWav (file, *constant (0.5f, seconds * 1000), 0, seconds * 1000, 1000.0, 16, 1);
+
+        const auto plays = [&] (int note)
+        {
+            s.service.stopAllVoices();
+            s.service.handleNoteOn (1, note, 1.0f);
+            return s.level() > 0.0f;
+        };
+
+        s.service.unlockNote (50);
+
+        for (int pass = 0; pass < 2; ++pass)
+        {
+            s.service.autoMapBrowserPage (std::vector<juce::File> { song, loop, otherLoop, files[0] });
+            expect (! plays (48) && plays (49) && ! plays (50) && plays (51));
+        }
+
+        expect (pumpMessagesUntil ([&] { return plays (48) && plays (50); }));
     }
 
     void testLearn()
@@ -371,8 +382,16 @@ struct MidiMappingServiceTests : juce::UnitTest
         expect (s.service.handleKeyRelease (keyQ) && s.service.handleKeyPress (keyQ));
         expectEquals (level(), 0.8f);
         expect (! s.service.handleKeyPress (juce::KeyPress ('A')));
+
+        s.service.loopGate = true;
+        s.service.handleKeyRelease (keyQ);
+        s.service.handleKeyPress (keyQ);
         s.service.setComputerKeyboardMidiEnabled (false);
-        expect (! s.service.handleKeyPress (keyQ));
+        expectEquals (level(), 0.8f);
+        s.service.handleKeyRelease (keyQ);
+        expectEquals (level(), 0.0f, "a key that was down when the keys were switched off");
+        s.service.loopGate = false;
+        expect (! s.service.handleKeyPress (keyQ) && ! s.service.handleKeyRelease (keyQ));
 
         const auto levelOfNoteOn = [&] (int channel)
         {
