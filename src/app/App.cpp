@@ -18,6 +18,8 @@
 #include "variations/GeneratorService.h"
 #include "variations/VariationService.h"
 
+#include <iostream>
+
 namespace kv5
 {
 
@@ -113,9 +115,24 @@ void App::initialise (const juce::String&)
     CustomCategoryManager::getInstance();
     log ("?? [App] CustomCategoryManager ready");
 
+    // The framework would crash on its first use of the display.
+    if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
+    {
+        quitWithError ("Korvane needs a display, and none could be opened.");
+        return;
+    }
+
     log ("?? [App] Creating MainWindow");
     mainWindow = std::make_unique<MainWindow> ("Korvane");
     log ("???? [App] initialise() SUCCESS");
+}
+
+void App::quitWithError (const juce::String& reason)
+{
+    log ("[App] " + reason);
+    std::cerr << reason << std::endl;
+    setApplicationReturnValue (1);
+    quit();
 }
 
 bool App::passesUnitTests()

@@ -36,6 +36,7 @@ private:
     void connectMidi();
     void destroyServices();
     bool passesUnitTests();
+    void quitWithError (const juce::String& reason);
 
     // The bus comes first, because services and window hold references to it for as long as they live.
     EventBus bus;

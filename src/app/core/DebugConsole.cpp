@@ -150,7 +150,7 @@ void DebugConsole::chooseFileToSave()
                                   const auto file = chooser.getResult();
 
                                   if (file.getFileName().isNotEmpty()
-                                      && ! saveTextSafely (file, document.getAllContent().replace ("\n", "\r\n")))
+                                      && ! saveTextSafely (file, juce::StringArray::fromLines (document.getAllContent()).joinIntoString ("\r\n")))
                                       juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, "Save log",
                                                                               "The log could not be saved as " + file.getFullPathName());
                               });

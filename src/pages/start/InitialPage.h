@@ -33,6 +33,8 @@ public:
     void setDragHighlight (bool shouldBeOn);
 
     bool isInterestedInFileDrag (const juce::StringArray& paths) override;
+    void fileDragEnter (const juce::StringArray&, int, int) override { setDragHighlight (true); }
+    void fileDragExit (const juce::StringArray&) override { setDragHighlight (false); }
     void filesDropped (const juce::StringArray& paths, int x, int y) override;
 
     void paint (juce::Graphics&) override;
