@@ -1,4 +1,5 @@
 #include "processing/ProcessingCoordinatorService.h"
+#include "app/core/ErrorText.h"
 #include "app/core/Text.h"
 #include "processing/ResultPayload.h"
 
@@ -194,7 +195,7 @@ void ProcessingCoordinatorService::startJob (const juce::File& input, int mode)
             }
             catch (const std::exception& exception)
             {
-                error = exception.what();
+                error = describeError (exception);
             }
         }
     }
@@ -224,7 +225,19 @@ void ProcessingCoordinatorService::runJob (const juce::File& input, int mode)
     if (stopping)
         return;
 
-    const auto* errorCode = mode == (int) ProcessingMode::FullSong ? "full_song_failed" : "slice_failed";
+    const auto fail = [&] (const juce::String& reason)
+    {
+        log ("[Processing] Error: " + reason);
+
+        try
+        {
+            publishError (mode == (int) ProcessingMode::FullSong ? "full_song_failed" : "slice_failed", reason);
+        }
+        catch (...)
+        {
+            log ("[Processing] Error: a subscriber threw when it was told of that");
+        }
+    };
 
     try
     {
@@ -239,13 +252,11 @@ void ProcessingCoordinatorService::runJob (const juce::File& input, int mode)
     }
     catch (const std::exception& exception)
     {
-        log ("[Processing] Error: " + juce::String (exception.what()));
-        publishError (errorCode, exception.what());
+        fail (describeError (exception));
     }
     catch (...)
     {
-        log ("[Processing] Error: unknown exception");
-        publishError (errorCode, "Processing failed");
+        fail ("Processing failed");
     }
 }
 

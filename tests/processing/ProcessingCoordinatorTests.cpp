@@ -218,6 +218,20 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expectEquals ((int) fixture.run (input, 4)["totalSlices"], 3);
         }
 
+        beginTest ("a subscriber that throws ends its job, not the program");
+        {
+            const auto id = fixture.bus.subscribe ("processing.viz", [] (const juce::var&) { throw std::runtime_error ("no picture"); });
+            const auto errorId = fixture.bus.subscribe ("processing.error", [] (const juce::var& error)
+                                                        {
+                                                            if (error["code"] == "slice_failed")
+                                                                throw std::runtime_error ("no words");
+                                                        });
+            fixture.run (input, 1);
+            expect (fixture.errors.contains ("slice_failed"));
+            fixture.bus.unsubscribe ("processing.viz", id);
+            fixture.bus.unsubscribe ("processing.error", errorId);
+        }
+
         beginTest ("a shutdown during a job waits for it and lets no result out; later requests are refused");
         {
             fixture.result = juce::var();
