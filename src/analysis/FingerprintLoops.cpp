@@ -12,8 +12,6 @@ static constexpr int barsPerChunk = 4;
 static constexpr float similarEnough = 0.7f;
 static constexpr float loopConfidence = 0.8f;
 static constexpr float wholeFileConfidence = 0.5f;
-static constexpr double longestTapPause = 2.0;
-static constexpr size_t mostTaps = 8;
 
 static void log (const juce::String& line)
 {
@@ -126,37 +124,6 @@ float BeatAnalysisService::computeFingerPrintSimilarity (const std::vector<float
         return 0.0f;
 
     return normalisedCorrelation (first.data(), second.data(), first.size()).value_or (0.0f);
-}
-
-float BeatAnalysisService::addTap (std::vector<double>& tapTimes, double nowSeconds)
-{
-    const auto firstRecent = std::find_if (tapTimes.begin(), tapTimes.end(),
-                                           [nowSeconds] (double time) { return nowSeconds - time <= longestTapPause; });
-    tapTimes.erase (tapTimes.begin(), firstRecent);
-    tapTimes.push_back (nowSeconds);
-
-    if (tapTimes.size() > mostTaps)
-        tapTimes.erase (tapTimes.begin());
-
-    if (tapTimes.size() < 2 || tapTimes.back() <= tapTimes.front())
-        return 0.0f;
-
-    const auto meanInterval = (tapTimes.back() - tapTimes.front()) / (double) (tapTimes.size() - 1);
-    const auto bpm = (float) (60.0 / meanInterval);
-
-    log ("Tap tempo: " + juce::String (bpm, 1) + " BPM");
-    return bpm;
-}
-
-float BeatAnalysisService::recordTap()
-{
-    return addTap (tapTimes, juce::Time::getMillisecondCounterHiRes() * 0.001);
-}
-
-void BeatAnalysisService::resetTapTempo()
-{
-    tapTimes.clear();
-    log ("Tap tempo reset");
 }
 
 } // namespace kv5

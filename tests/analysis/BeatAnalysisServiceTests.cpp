@@ -120,6 +120,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         testAsyncRequests (service, beats);
         testModel (bus);
         testOnsetFunction();
+        testTaps();
     }
 
     void testAsyncRequests (BeatAnalysisService& service, const juce::AudioBuffer<float>& beats)
@@ -208,6 +209,25 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         expectEquals (BeatAnalysisService::findBestBPM (onsets, 5000.0, 0, confidence), 0.0f);
         expect (BeatAnalysisService::computeOnsetFunction (clicks.data(), 99, 5000.0, 50).empty());
     }
+
+    void testTaps()
+    {
+        beginTest ("the tempo of the recent taps");
+        std::vector<double> taps;
+        float bpm = 0.0f;
+
+        for (const auto time : { 0.0, 0.5, 1.0, 1.5 })
+            bpm = BeatAnalysisService::addTap (taps, time);
+
+        expectWithinAbsoluteError (bpm, 120.0f, 0.001f);
+        expectEquals (BeatAnalysisService::addTap (taps, 4.5), 0.0f);
+
+        for (int i = 1; i < 10; ++i)
+            bpm = BeatAnalysisService::addTap (taps, 4.5 + 0.2 * i);
+
+        expectWithinAbsoluteError (bpm, 300.0f, 0.01f);
+        expectEquals ((int) taps.size(), 8);
+    }
 };
 
 static BeatAnalysisServiceTests beatAnalysisServiceTests;
@@ -273,22 +293,6 @@ struct FingerprintLoopsTests : juce::UnitTest
         service.detectLoopsAsync (song ({ 1, 2, 1, 3 }), sampleRate, grid, [&answer] (const auto& loops) { answer = describe (loops); });
         expect (pumpMessagesUntil ([&] { return answer.isNotEmpty(); }));
         expectEquals (answer, juce::String ("0.0-16.0 8, 16.0-32.0 8"));
-
-        beginTest ("the tempo of the recent taps");
-        std::vector<double> taps;
-        float bpm = 0.0f;
-
-        for (const auto time : { 0.0, 0.5, 1.0, 1.5 })
-            bpm = BeatAnalysisService::addTap (taps, time);
-
-        expectWithinAbsoluteError (bpm, 120.0f, 0.001f);
-        expectEquals (BeatAnalysisService::addTap (taps, 4.5), 0.0f);
-
-        for (int i = 1; i < 10; ++i)
-            bpm = BeatAnalysisService::addTap (taps, 4.5 + 0.2 * i);
-
-        expectWithinAbsoluteError (bpm, 300.0f, 0.01f);
-        expectEquals ((int) taps.size(), 8);
     }
 };
 

@@ -1,0 +1,46 @@
+#include "analysis/BeatAnalysisService.h"
+#include "app/core/Text.h"
+
+namespace kv5
+{
+
+static constexpr double longestPauseSeconds = 2.0;
+static constexpr size_t mostTaps = 8;
+
+static void log (const juce::String& line)
+{
+    juce::Logger::writeToLog (utf8 ("🎵 [BeatAnalysisService] ") + line);
+}
+
+float BeatAnalysisService::addTap (std::vector<double>& tapTimes, double nowSeconds)
+{
+    const auto firstRecent = std::find_if (tapTimes.begin(), tapTimes.end(),
+                                           [nowSeconds] (double time) { return nowSeconds - time <= longestPauseSeconds; });
+    tapTimes.erase (tapTimes.begin(), firstRecent);
+    tapTimes.push_back (nowSeconds);
+
+    if (tapTimes.size() > mostTaps)
+        tapTimes.erase (tapTimes.begin());
+
+    if (tapTimes.size() < 2 || tapTimes.back() <= tapTimes.front())
+        return 0.0f;
+
+    const auto meanInterval = (tapTimes.back() - tapTimes.front()) / (double) (tapTimes.size() - 1);
+    const auto bpm = (float) (60.0 / meanInterval);
+
+    log ("Tap tempo: " + juce::String (bpm, 1) + " BPM");
+    return bpm;
+}
+
+float BeatAnalysisService::recordTap()
+{
+    return addTap (tapTimes, juce::Time::getMillisecondCounterHiRes() * 0.001);
+}
+
+void BeatAnalysisService::resetTapTempo()
+{
+    tapTimes.clear();
+    log ("Tap tempo reset");
+}
+
+} // namespace kv5
