@@ -21,10 +21,7 @@ BeatAnalysisService::~BeatAnalysisService()
 {
     log (utf8 ("🎵 [BeatAnalysisService] Destroyed"));
 
-    // The pool's own destructor would kill a detection that takes long.
-    while (! pool.removeAllJobs (true, 1000))
-    {
-    }
+    pool.removeAllJobs (true, -1); // the pool's own destructor would kill a detection that takes long
 }
 
 void BeatAnalysisService::initialise()

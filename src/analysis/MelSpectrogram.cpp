@@ -1,11 +1,11 @@
 #include "analysis/MelSpectrogram.h"
 
-#include <gemmi/third_party/pocketfft_hdronly.h>
+#include "analysis/RealFft.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <complex>
+#include <numeric>
 #include <stdexcept>
 
 namespace BeatThis
@@ -47,6 +47,7 @@ std::vector<std::vector<float>> MelSpectrogram::compute (const std::vector<float
     const auto padded = reflect_edges (audio, padding);
     const auto window = create_hann_window (win_length);
     const auto scale = 1.0 / std::sqrt ((double) win_length);
+    const kv5::RealFft fft (n_fft);
 
     std::vector<std::vector<float>> frames (audio.size() / hop_length + 1, std::vector<float> (n_mels));
     std::array<float, n_fft> windowed {};
@@ -59,7 +60,7 @@ std::vector<std::vector<float>> MelSpectrogram::compute (const std::vector<float
         std::transform (window.begin(), window.end(), samples, windowed.begin(), std::multiplies<>());
         samples += hop_length;
 
-        pocketfft::r2c<float> ({ n_fft }, { sizeof (float) }, { sizeof (std::complex<float>) }, 0, pocketfft::FORWARD, windowed.data(), spectrum.data(), 1.0f);
+        fft.transform (windowed.data(), spectrum.data());
 
         std::transform (spectrum.begin(), spectrum.end(), magnitudes.begin(), [scale] (std::complex<float> bin)
                         { return std::sqrt ((double) bin.real() * bin.real() + (double) bin.imag() * bin.imag()) * scale; });
