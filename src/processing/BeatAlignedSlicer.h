@@ -94,7 +94,7 @@ public:
     /** -96 for silence. */
     static float calculatePeakLevel (const float* samples, int start, int count);
 
-    /** Makes the transform for a size, a power of two, unless it stands already. */
+    /** Makes the transform for a size, a power of two, unless it stands already. Slicing doesn't need it. */
     void ensureFFTSize (int size);
 
 private:

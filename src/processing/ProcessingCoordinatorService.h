@@ -91,6 +91,8 @@ private:
     EventBus& bus;
     EventBus::HandlerId enqueueSubscriptionId = 0;
     std::unique_ptr<FullSongService> fullSongService;
+
+    // No job uses these; they write their lines to the log when the service is made.
     TempoAnalyzer tempoAnalyzer;
     LoopDivider loopDivider;
     BeatAlignedSlicer beatAlignedSlicer;

@@ -112,7 +112,7 @@ bool FullSongSeparationService::start (const juce::File& firstSong,
 
     try
     {
-        worker = std::make_unique<std::thread> ([this, work = std::move (work)] { runGuarded (work); });
+        worker = std::thread ([this, work = std::move (work)] { runGuarded (work); });
         return true;
     }
     catch (const std::exception& e)
@@ -127,14 +127,12 @@ void FullSongSeparationService::joinWorker()
 {
     const juce::ScopedLock oneStartAtATime (workerLock);
 
-    if (worker != nullptr && worker->joinable())
-    {
-        log ("joinWorker: waiting for worker to exit...");
-        worker->join();
-        log ("joinWorker: worker joined");
-    }
+    if (! worker.joinable())
+        return;
 
-    worker.reset();
+    log ("joinWorker: waiting for worker to exit...");
+    worker.join();
+    log ("joinWorker: worker joined");
 }
 
 void FullSongSeparationService::runGuarded (const std::function<void()>& work)

@@ -96,7 +96,7 @@ private:
     std::vector<juce::File> batchResults;
 
     juce::CriticalSection workerLock; // held while a run is started or its thread joined
-    std::unique_ptr<std::thread> worker;
+    std::thread worker;
     Liveness alive;
 
     JUCE_DECLARE_NON_COPYABLE (FullSongSeparationService)

@@ -26,6 +26,14 @@ static FullSongService::Result logFailure (const juce::String& error)
     return failure (error);
 }
 
+static void publishProgress (int percent, const juce::String& message, const FullSongService::Config& config)
+{
+    if (config.onProgress != nullptr)
+        config.onProgress (percent, message);
+
+    log (juce::String (percent) + "% - " + message);
+}
+
 //==============================================================================
 FullSongService::FullSongService (EventBus&) {}
 FullSongService::~FullSongService() = default;
@@ -39,14 +47,6 @@ void FullSongService::shutdown()
 {
     log ("shutdown");
     provider.reset();
-}
-
-void FullSongService::publishProgress (int percent, const juce::String& message, const Config& config)
-{
-    if (config.onProgress != nullptr)
-        config.onProgress (percent, message);
-
-    log (juce::String (percent) + "% - " + message);
 }
 
 //==============================================================================
@@ -153,7 +153,7 @@ FullSongService::Result FullSongService::separateStems (const juce::File& song, 
         return failure ("Failed to create output dir: " + folder.getFullPathName());
 
     // The separation takes the bar from 10 to 80 percent.
-    const auto onProgress = [this, &config] (float fraction, const juce::String& message)
+    const auto onProgress = [&config] (float fraction, const juce::String& message)
     {
         publishProgress (10 + juce::jlimit (0, 70, (int) std::lround (70.0f * fraction)), message, config);
     };

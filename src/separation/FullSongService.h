@@ -67,7 +67,6 @@ private:
     Result separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix);
 
     bool ensureProviderReady (const Config& config, juce::String& error);
-    static void publishProgress (int percent, const juce::String& message, const Config& config);
 
     std::unique_ptr<OnnxSeparationProvider> provider; // null until the first separation
 

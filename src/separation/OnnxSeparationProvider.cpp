@@ -8,7 +8,6 @@
 namespace kv5
 {
 
-static constexpr double modelSampleRate = 44100.0;
 static constexpr int segmentLength = StemBlender::segmentLength;
 static constexpr int segmentStride = StemBlender::segmentStride;
 static constexpr int maxLeadIn = 22050; // half a second
@@ -255,7 +254,7 @@ bool OnnxSeparationProvider::separateSong (const juce::File& file,
         return fail ("Audio too short");
 
     log ("  loaded " + juce::String (song.length()) + " samples ("
-         + juce::String (song.length() / modelSampleRate, 2) + " s)");
+         + juce::String (song.length() / stemSampleRate, 2) + " s)");
 
     song.measure();
     log ("  [norm] refMean=" + juce::String (song.mean, 8) + " refStd=" + juce::String (song.deviation, 8));
@@ -346,7 +345,7 @@ bool OnnxSeparationProvider::runModel (const NormalisedSong& song,
 
     const auto seconds = (juce::Time::getMillisecondCounterHiRes() - startMs) / 1000.0;
     log ("  inference done in " + juce::String (seconds, 2) + " s (RTF="
-         + juce::String (seconds / (song.length() / modelSampleRate), 3) + ")");
+         + juce::String (seconds / (song.length() / stemSampleRate), 3) + ")");
     return true;
 }
 

@@ -55,6 +55,8 @@ public:
     juce::File vocalsStem;
 
 private:
+    static constexpr double stemSampleRate = 44100.0; // the model's own
+
     struct NormalisedSong;
 
     void createSession (const juce::File& modelFile);

@@ -4,7 +4,6 @@
 namespace kv5
 {
 
-static constexpr double stemSampleRate = 44100.0;
 static constexpr int maxSamples = std::numeric_limits<int>::max() / 2; // leaves room to count past a song's end
 
 static juce::String describeUnreadable (const juce::File& file)
