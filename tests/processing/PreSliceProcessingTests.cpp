@@ -291,10 +291,7 @@ struct PreSliceProcessingTests : juce::UnitTest
         start ("orphaned");
         service.reset();
 
-        bool allDispatched = false;
-        juce::MessageManager::callAsync ([&] { allDispatched = true; });
-        expect (pumpMessagesUntil ([&]
-                                   { return allDispatched; }));
+        expect (deliverPostedMessages());
         expectEquals (delivered.joinIntoString (", "), juce::String ("second 88200"));
         expect (areEqual (loop, signals::loopA()), "a job works on a copy");
     }

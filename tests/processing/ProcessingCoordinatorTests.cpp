@@ -2,8 +2,9 @@
 #include "processing/ProcessingCoordinatorService.h"
 #include "support/DrumLoopGenerator.h"
 #include "support/MessageLoop.h"
+#include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"
-#include "support/TestData.h"
+#include "support/WorkerHold.h"
 
 namespace kv5
 {
@@ -174,9 +175,7 @@ struct ProcessingCoordinatorTests : juce::UnitTest
 
         beginTest ("a song becomes the hits of its drum stem");
         {
-            const auto models = juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory).getChildFile ("Korvane5/models");
-            models.createDirectory();
-            testData ("models/htdemucs.onnx").copyFileTo (models.getChildFile ("htdemucs.onnx"));
+            installStandInModel();
             const auto result = fixture.run (input, 2);
             expectEquals (fixture.percents.joinIntoString (" ").upToFirstOccurrenceOf (" 1", false, false), juce::String ("5 0 0 5"));
             expect (fixture.percents.joinIntoString (" ").endsWith (" 80 100 100"));
@@ -199,12 +198,14 @@ struct ProcessingCoordinatorTests : juce::UnitTest
 
         beginTest ("a request during a job is refused and changes nothing for that job");
         {
+            WorkerHold hold ("TEMPO-FIRST PIPELINE");
             fixture.result = juce::var();
             fixture.errors.clear();
             fixture.service.enqueue (input, 3, gridWithLoop (97.5f));
             fixture.service.enqueue (input, 3, gridWithLoop (60.0f));
             expectEquals (fixture.errors.joinIntoString (" "), juce::String ("busy"));
             fixture.errors.clear();
+            hold.release();
             fixture.waitForEnd();
             expectEquals ((double) fixture.result["bpm"], 97.5);
         }
@@ -234,6 +235,7 @@ struct ProcessingCoordinatorTests : juce::UnitTest
 
         beginTest ("a shutdown during a job waits for it and lets no result out; later requests are refused");
         {
+            const WorkerHold hold ("TEMPO-FIRST PIPELINE", "processing threads...");
             fixture.result = juce::var();
             fixture.errors.clear();
             fixture.service.enqueue (input, 3, gridWithLoop (97.5f));

@@ -4,24 +4,10 @@
 #include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"
 #include "support/TestSong.h"
+#include "support/WorkerHold.h"
 
 namespace kv5
 {
-
-/** Stops a worker at its first log line until it is released. Must outlive the worker. */
-struct WorkerHold : juce::Logger
-{
-    WorkerHold() { setCurrentLogger (this); }
-    ~WorkerHold() override { setCurrentLogger (nullptr); }
-
-    void logMessage (const juce::String& message) override
-    {
-        if (message.contains ("thread started"))
-            released.wait();
-    }
-
-    juce::WaitableEvent released { true };
-};
 
 struct FullSongSeparationServiceTests : juce::UnitTest
 {
@@ -56,7 +42,7 @@ struct FullSongSeparationServiceTests : juce::UnitTest
             expect (service.startBatchSeparation ({ first, missing, third }));
             expect (! service.startSeparation (first));
             expect (! service.startBatchSeparation ({ first }));
-            hold.released.signal();
+            hold.release();
             expect (waitForOutcome());
 
             expectEquals (outcomes.joinIntoString (" "), juce::String ("batch.complete"));
@@ -103,14 +89,14 @@ struct FullSongSeparationServiceTests : juce::UnitTest
             outcomes.clear();
             expect (service->startBatchSeparation ({ first, third }));
             service->cancelSeparation();
-            hold.released.signal();
+            hold.release();
             expect (waitForOutcome());
             expectEquals (outcomes.joinIntoString (" "), juce::String ("cancelled"));
 
             outcomes.clear();
             expect (service->startSeparation (first));
             service.reset();
-            pumpMessagesUntil ([] { return false; }, 50);
+            expect (deliverPostedMessages());
             expect (outcomes.isEmpty());
         }
     }

@@ -3,6 +3,7 @@
 #include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"
 #include "support/TestSong.h"
+#include "support/WorkerHold.h"
 
 namespace kv5
 {
@@ -86,10 +87,12 @@ struct SModeServiceTests : juce::UnitTest
 
         beginTest ("a cancelled separation says so and the next one is accepted");
         {
+            WorkerHold hold;
             Session session;
-            session.service.startWorkflow (writeTestSong (folder.getChildFile ("Cancelled.wav"), 30.0));
+            session.service.startWorkflow (writeTestSong (folder.getChildFile ("Cancelled.wav")));
             session.bus.subscribe ("smode.separation.error", [&] (const juce::var& reason) { session.ends.add (reason.toString()); });
             session.service.shutdown();
+            hold.release();
             expectEquals (session.waitForEnd(), juce::String ("Cancelled"));
 
             session.service.initialise();
@@ -113,9 +116,7 @@ struct SModeServiceTests : juce::UnitTest
             bus.subscribe ("smode.workflow.error", [&] (const juce::var&) { ++numNotices; });
             const auto numBefore = numNotices;
             bus.publish ("smode.separation.error", "of another service");
-            bool allDelivered = false;
-            juce::MessageManager::callAsync ([&] { allDelivered = true; });
-            expect (pumpMessagesUntil ([&] { return allDelivered; }));
+            expect (deliverPostedMessages());
             expectEquals (numNotices, numBefore);
         }
 

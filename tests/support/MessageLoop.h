@@ -17,3 +17,11 @@ inline bool pumpMessagesUntil (const std::function<bool()>& condition, int timeo
 
     return true;
 }
+
+/** Delivers what was posted before the call; false when that takes too long. */
+inline bool deliverPostedMessages()
+{
+    const auto isReached = std::make_shared<bool> (false);
+    juce::MessageManager::callAsync ([isReached] { *isReached = true; });
+    return pumpMessagesUntil ([isReached] { return *isReached; });
+}
