@@ -1,18 +1,12 @@
+#include "PlayerBench.h"
 #include "audio/MidiMappingService.h"
 
-#include <benchmark/benchmark.h>
+using namespace playerBench;
 
 /** All sixteen voices in loops that are converted to the device's rate, in blocks of 64 frames. */
 static void playAllVoices (benchmark::State& state)
 {
-    constexpr double deviceRate = 44100.0;
-    constexpr int blockFrames = 64;
-
-    const auto tone = std::make_shared<juce::AudioBuffer<float>> (2, 44100);
-
-    for (int i = 0; i < tone->getNumSamples(); ++i)
-        for (int channel = 0; channel < 2; ++channel)
-            tone->setSample (channel, i, std::sin (0.05f * (float) i));
+    const auto tone = std::make_shared<juce::AudioBuffer<float>> (oneSecondOfStereo());
 
     kv5::MidiMappingService sampler;
     sampler.prepareToPlay (blockFrames, deviceRate);
@@ -29,9 +23,7 @@ static void playAllVoices (benchmark::State& state)
         sampler.getNextAudioBlock (info);
     }
 
-    const auto secondsPlayed = (double) state.iterations() * blockFrames / deviceRate;
-    state.counters["percent of the block's time"] = benchmark::Counter (secondsPlayed / 100.0,
-                                                                        benchmark::Counter::kIsRate | benchmark::Counter::kInvert);
+    reportShareOfBlock (state);
 }
 
 BENCHMARK (playAllVoices);

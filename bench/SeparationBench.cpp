@@ -5,7 +5,6 @@
 #include "support/TemporaryFolder.h"
 
 #include <benchmark/benchmark.h>
-#include <cstdlib>
 #include <sys/resource.h>
 
 static juce::File writeFiveMinuteSong (const juce::File& file)
@@ -29,12 +28,9 @@ static juce::File writeFiveMinuteSong (const juce::File& file)
 /** From the song to the stems in the cache. The time that runModelAlone takes is the model's own. */
 static void separateFiveMinuteSong (benchmark::State& state)
 {
-    const TemporaryFolder home;
-    setenv ("HOME", home.get().getFullPathName().toRawUTF8(), 1);
-    setenv ("TMPDIR", home.get().getFullPathName().toRawUTF8(), 1);
     installStandInModel();
-
-    const auto song = writeFiveMinuteSong (home.getChildFile ("song.wav"));
+    const TemporaryFolder folder;
+    const auto song = writeFiveMinuteSong (folder.getChildFile ("song.wav"));
     kv5::EventBus bus;
     kv5::FullSongService engine (bus);
 
