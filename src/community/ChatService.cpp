@@ -8,8 +8,6 @@ static void log (const juce::String& message)
     juce::Logger::writeToLog ("[ChatService]" + message);
 }
 
-ChatService::ChatService (EventBus& busToUse) : bus (busToUse) {}
-
 void ChatService::initialise()
 {
     log (" === INITIALISE START ===");

@@ -10,13 +10,10 @@ namespace kv5
 class ChatService final : public IService
 {
 public:
-    explicit ChatService (EventBus& bus);
+    explicit ChatService (EventBus&) {}
 
     void initialise() override;
     void shutdown() override;
-
-private:
-    EventBus& bus;
 };
 
 } // namespace kv5

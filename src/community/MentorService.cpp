@@ -19,8 +19,6 @@ static juce::String systemLanguage()
     return user.isNotEmpty() ? user : juce::SystemStats::getDisplayLanguage();
 }
 
-MentorService::MentorService (EventBus& busToUse) : bus (busToUse) {}
-
 void MentorService::initialise()
 {
     log (" === initialise START ===");

@@ -27,7 +27,7 @@ class MentorService final : public IService
 public:
     enum class Language { English, Spanish };
 
-    explicit MentorService (EventBus& bus);
+    explicit MentorService (EventBus&) {}
 
     void initialise() override;
     void shutdown() override;
@@ -42,7 +42,6 @@ public:
 private:
     void loadProgress();
 
-    EventBus& bus;
     std::vector<MentorSection> sections;
     std::set<juce::String> completedLessons;
     Language language = Language::English;

@@ -12,8 +12,8 @@ static void log (const juce::String& message)
     juce::Logger::writeToLog ("[UpdateCheckService] " + message);
 }
 
-UpdateCheckService::UpdateCheckService (EventBus& busToUse)
-    : bus (busToUse), preferences (propertiesFileOptions (".update_prefs"))
+UpdateCheckService::UpdateCheckService (EventBus&)
+    : preferences (propertiesFileOptions (".update_prefs"))
 {
     log ("=== Constructor START ===");
     log ("  PropertiesFile created at: " + preferences.getFile().getFullPathName());

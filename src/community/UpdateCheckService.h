@@ -22,7 +22,7 @@ public:
         std::vector<std::string> changes; // one line each
     };
 
-    explicit UpdateCheckService (EventBus& bus);
+    explicit UpdateCheckService (EventBus&);
     ~UpdateCheckService() override;
 
     /** Schedules the check for a few seconds later, when the window has settled. */
@@ -37,7 +37,6 @@ public:
 private:
     void timerCallback() override;
 
-    EventBus& bus;
     UpdateInfo updateInfo;
     juce::PropertiesFile preferences;
 };
