@@ -16,6 +16,21 @@ void log (const juce::String& message)
     juce::Logger::writeToLog ("[GeneratorService] " + message);
 }
 
+void removeOldSessions()
+{
+    const auto sessions = juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile ("variations_kv5");
+    const auto oldest = juce::Time::getCurrentTime() - sessionLifetime;
+
+    for (const auto& session : sessions.findChildFiles (juce::File::findDirectories, false))
+    {
+        if (session.getLastModificationTime() < oldest)
+        {
+            log ("Cleaning old temp dir: " + session.getFullPathName());
+            session.deleteRecursively();
+        }
+    }
+}
+
 } // namespace
 
 GeneratorService::GeneratorService (EventBus& busToUse) : bus (busToUse) {}
@@ -105,7 +120,16 @@ void GeneratorService::runWorker()
         queue.pop_front();
 
         lock.unlock();
-        runJob (job);
+
+        try
+        {
+            runJob (job);
+        }
+        catch (...)
+        {
+            log ("ERROR: a subscriber threw when it was told how a job ended");
+        }
+
         lock.lock();
     }
 
@@ -125,21 +149,6 @@ void GeneratorService::publishError (const Job& job, const juce::String& message
                                                        { "sessionId", job.sessionId },
                                                        { "error", message },
                                                        { "recoverable", false } }));
-}
-
-void GeneratorService::removeOldSessions()
-{
-    const auto sessions = juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile ("variations_kv5");
-    const auto oldest = juce::Time::getCurrentTime() - sessionLifetime;
-
-    for (const auto& session : sessions.findChildFiles (juce::File::findDirectories, false))
-    {
-        if (session.getLastModificationTime() < oldest)
-        {
-            log ("Cleaning old temp dir: " + session.getFullPathName());
-            session.deleteRecursively();
-        }
-    }
 }
 
 } // namespace kv5

@@ -41,7 +41,6 @@ private:
     void runJob (const Job& job);
     void publishError (const Job& job, const juce::String& message);
     void stopWorkers();
-    void removeOldSessions();
 
     EventBus& bus;
     std::vector<std::thread> workers;

@@ -22,7 +22,11 @@ struct VariationServicesTests : juce::UnitTest
             std::atomic<int> answers { 0 };
 
             bus.subscribe ("kv5.variation.generation.started", [&] (const auto& started) { engines.add (started["engine"].toString()); });
-            bus.subscribe ("kv5.variation.error", [&] (const auto&) { ++answers; });
+            bus.subscribe ("kv5.variation.error", [&] (const auto&)
+                           {
+                               ++answers;
+                               throw std::runtime_error ("a subscriber must not end the program");
+                           });
 
             service.initialise();
             generator.initialise();
