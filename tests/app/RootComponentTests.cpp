@@ -175,7 +175,7 @@ struct RootComponentTests : juce::UnitTest
 
             content->bus.publish ("wave_editor.open", payload);
             content = nullptr;
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+            deliverPostedMessages();
         }
 
         beginTest ("takes dropped files on the start page only");

@@ -72,7 +72,7 @@ struct AudioDeviceServiceTests : juce::UnitTest
             f.devices.setDevices ({ "Busy" });
 
             expect (pumpMessagesUntil ([&] { return f.devices.numOpenAttempts > 0; }));
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (50);
+            deliverPostedMessages();
             expectEquals (f.devices.numOpenAttempts, 1);
 
             f.devices.failToOpen = false;

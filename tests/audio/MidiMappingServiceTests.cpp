@@ -408,7 +408,7 @@ struct MidiMappingServiceTests : juce::UnitTest
         s.service.handleNoteOn (1, 60, 1.0f);
         s.service.shutdown();
         expectEquals (levelOfNoteOn (16), 0.0f);
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+        deliverPostedMessages();
         expect (s.notices.isEmpty());
     }
 

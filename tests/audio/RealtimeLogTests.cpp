@@ -8,9 +8,10 @@ namespace
 struct CapturingLogger : juce::Logger
 {
     CapturingLogger() { setCurrentLogger (this); }
-    ~CapturingLogger() override { setCurrentLogger (nullptr); }
+    ~CapturingLogger() override { setCurrentLogger (previous); }
     void logMessage (const juce::String& message) override { lines.add (message); }
 
+    juce::Logger* const previous = getCurrentLogger();
     juce::StringArray lines;
 };
 

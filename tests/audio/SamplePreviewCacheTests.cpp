@@ -109,7 +109,7 @@ struct SamplePreviewCacheTests : juce::UnitTest
                     juce::Thread::sleep (1);
             }
 
-            juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+            deliverPostedMessages();
         }
     }
 
