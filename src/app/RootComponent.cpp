@@ -30,11 +30,6 @@ EventBus& requireBus()
     throw std::logic_error ("The window's content needs an event bus");
 }
 
-const char* yesOrNo (bool value)
-{
-    return value ? "YES" : "NO";
-}
-
 void log (const juce::String& text)
 {
     juce::Logger::writeToLog (tag + " " + text);
@@ -101,16 +96,11 @@ std::unique_ptr<juce::Component> RootComponent::createMentorPage()
 {
     juce::Logger::writeToLog (utf8 ("🎓 [RootComponent] Adding mentor page (index 10)"));
 
-    if (auto* registry = ServiceLocator::registry_)
-    {
-        auto* service = dynamic_cast<MentorService*> (registry->get ("mentor"));
+    if (auto* service = AppAccess::service<MentorService> ("mentor"))
+        return std::make_unique<MentorPage> (*service, requireBus());
 
-        if (service != nullptr && ServiceLocator::bus_ != nullptr)
-            return std::make_unique<MentorPage> (*service, *ServiceLocator::bus_);
-
-        if (service == nullptr)
-            log ("WARNING: MentorService not registered - mentor page will be empty placeholder");
-    }
+    if (AppAccess::registry() != nullptr)
+        log ("WARNING: MentorService not registered - mentor page will be empty placeholder");
 
     return std::make_unique<juce::Component>();
 }
@@ -143,7 +133,7 @@ void RootComponent::addConsole()
     const auto file = MultiLogger::consoleLogFile (insidePluginHost);
     multiLogger_ = std::make_unique<MultiLogger> (debugConsole_, file);
     RelayLogger::shared().setTarget ([logger = multiLogger_.get()] (const juce::String& line) { logger->logMessage (line); });
-    juce::Logger::writeToLog (juce::String ("[MainWindow] MultiLogger set (plugin=") + yesOrNo (insidePluginHost) + "). Log file: " + file.getFullPathName());
+    juce::Logger::writeToLog ("[MainWindow] MultiLogger set (plugin=" + yesOrNo (insidePluginHost) + "). Log file: " + file.getFullPathName());
 
     browser_.logMLStatus();
 }
@@ -270,7 +260,7 @@ bool RootComponent::isInterestedInFileDrag (const juce::StringArray& files)
     }
 
     const auto interested = initial_.isInterestedInFileDrag (files);
-    log (juce::String ("  InitialPage interested: ") + yesOrNo (interested));
+    log ("  InitialPage interested: " + yesOrNo (interested));
     return interested;
 }
 

@@ -14,11 +14,6 @@ void log (const juce::String& text)
     juce::Logger::writeToLog ("[Navigation] " + text);
 }
 
-const char* yesOrNo (bool value)
-{
-    return value ? "YES" : "NO";
-}
-
 /** The S-Mode service while it holds the stems of a song, else null. */
 SModeService* findSModeSession()
 {
@@ -68,7 +63,7 @@ void RootComponent::switchTo (int page)
     }
 
     const auto browserVisible = browser_.isVisible();
-    log (juce::String ("browserVisible=") + yesOrNo (browserVisible) + " targetNotBrowser=" + yesOrNo (page != browserPage));
+    log ("browserVisible=" + yesOrNo (browserVisible) + " targetNotBrowser=" + yesOrNo (page != browserPage));
 
     if (browserVisible && page != browserPage)
     {

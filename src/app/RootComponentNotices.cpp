@@ -18,17 +18,10 @@ void log (const juce::String& text)
     juce::Logger::writeToLog ("[RootComponent] " + text);
 }
 
-/** The updates concern the standalone program only: a host updates its plug-ins itself. */
-UpdateCheckService* findUpdateChecker()
-{
-    return AppAccess::service<UpdateCheckService> ("update_checker");
-}
-
 /** The first lesson of the section that is not completed, else its first; empty when there is none. */
 juce::String findLessonToOpen (const juce::String& sectionId)
 {
-    auto* registry = ServiceLocator::registry_;
-    auto* service = registry != nullptr ? dynamic_cast<MentorService*> (registry->get ("mentor")) : nullptr;
+    auto* service = AppAccess::service<MentorService> ("mentor");
     const auto* section = service != nullptr ? service->getSection (sectionId) : nullptr;
 
     if (section == nullptr || section->lessons.empty())
@@ -80,9 +73,9 @@ void RootComponent::handleUpdateAvailable (const juce::var&)
 {
     log ("=== handleUpdateAvailable START ===");
 
-    if (AppAccess::isStandalone())
+    if (AppAccess::isStandalone()) // a host updates its plug-ins itself
     {
-        auto* updates = findUpdateChecker();
+        auto* updates = AppAccess::service<UpdateCheckService> ("update_checker");
 
         if (updates == nullptr)
         {
@@ -116,7 +109,7 @@ void RootComponent::showUpdateDialog()
     if (! AppAccess::isStandalone())
         return;
 
-    auto* updates = findUpdateChecker();
+    auto* updates = AppAccess::service<UpdateCheckService> ("update_checker");
 
     if (updates == nullptr || ! updates->getUpdateInfo().updateAvailable)
     {
@@ -196,7 +189,7 @@ void RootComponent::openMentorForCurrentPage()
     const auto sectionId = getTutorialSection();
     juce::Logger::writeToLog ("[MentorButton] clicked currentPage=" + juce::String (currentPage_) + " -> section=" + sectionId);
 
-    if (auto* bus = ServiceLocator::bus_)
+    if (auto* bus = AppAccess::bus())
     {
         if (const auto lessonId = findLessonToOpen (sectionId); lessonId.isNotEmpty())
             bus->publish ("mentor.openLesson", makePayload ({ { "sectionId", sectionId }, { "lessonId", lessonId } }));

@@ -11,4 +11,10 @@ inline juce::String utf8 (const char* text)
     return juce::String::fromUTF8 (text);
 }
 
+/** For the log. */
+inline juce::String yesOrNo (bool value)
+{
+    return value ? "YES" : "NO";
+}
+
 } // namespace kv5
