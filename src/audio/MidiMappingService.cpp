@@ -35,8 +35,7 @@ MidiMappingService::MidiMappingService (EventBus& bus) : busPtr_ (&bus)
 
 MidiMappingService::~MidiMappingService()
 {
-    shuttingDown = true;
-    disconnectFromDeviceManager();
+    detach();
     log ("Destroyed");
 }
 
@@ -53,6 +52,12 @@ void MidiMappingService::initialise()
 void MidiMappingService::shutdown()
 {
     log ("shutdown");
+    detach();
+}
+
+/** Leaves nobody with a way to call this object. */
+void MidiMappingService::detach()
+{
     shuttingDown = true;
     midiLearnMode = false;
     stopTimer();

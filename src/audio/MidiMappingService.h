@@ -190,6 +190,7 @@ private:
     static constexpr int firstBrowserNote = 48;
     static constexpr int numBrowserNotes = 20;
 
+    void detach();
     void publishLater (const std::string& topic, const juce::var& payload);
     void learnNote (int note);
     void mapChangedPage (const juce::var& paths);
@@ -201,7 +202,11 @@ private:
     MidiSlot createSlot (const juce::File& file, double& secondsLeft) const;
     void resolveBuffer (MidiSlot& slot, double& secondsLeft) const;
     bool reuseDecoding (MidiSlot& slot) const;
-    static Decoded decode (juce::AudioFormatReader* reader, const std::function<bool()>& shouldStop = {});
+
+    /** Takes a file or a reader. No buffer when it can't be read. */
+    template <typename Source>
+    static Decoded decode (Source& source, const std::function<bool()>& shouldStop = {});
+
     void decodeNextWaitingFile();
     void fillEmptySlots (const juce::File& file, const Decoded& decoded);
 

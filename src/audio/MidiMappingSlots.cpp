@@ -1,4 +1,5 @@
 #include "audio/MidiMappingService.h"
+#include "app/core/Text.h"
 
 namespace kv5
 {
@@ -131,7 +132,10 @@ void MidiMappingService::resolveBuffer (MidiSlot& slot, double& secondsLeft) con
         return;
 
     secondsLeft -= seconds;
-    std::tie (slot.buffer, slot.sampleRate) = decode (reader.get());
+
+    if (reader != nullptr)
+        std::tie (slot.buffer, slot.sampleRate) = decode (*reader);
+
     log (juce::String ("  Fallback sync load ") + (slot.buffer != nullptr ? "OK: " : "FAILED: ") + name);
 }
 
@@ -155,12 +159,12 @@ bool MidiMappingService::reuseDecoding (MidiSlot& slot) const
     return false;
 }
 
-/** No buffer when the file can't be read. */
-MidiMappingService::Decoded MidiMappingService::decode (juce::AudioFormatReader* reader, const std::function<bool()>& shouldStop)
+template <typename Source>
+MidiMappingService::Decoded MidiMappingService::decode (Source& source, const std::function<bool()>& shouldStop)
 {
     try
     {
-        if (auto audio = reader != nullptr ? readWholeFile (*reader, shouldStop) : std::nullopt)
+        if (auto audio = readWholeFile (source, shouldStop))
             return { std::make_shared<const juce::AudioBuffer<float>> (std::move (audio->buffer)), audio->sampleRate };
     }
     catch (const std::exception&) // no memory, or a decoder that chokes on the file
@@ -181,10 +185,7 @@ void MidiMappingService::decodeNextWaitingFile()
     decoding = std::async (std::launch::async,
                            [this, file = getSlot (note).file]
                            {
-                               juce::AudioFormatManager formats;
-                               formats.registerBasicFormats();
-                               const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
-                               const auto decoded = decode (reader.get(), [this] { return shuttingDown.load(); });
+                               const auto decoded = decode (file, [this] { return shuttingDown.load(); });
 
                                callAsyncWhileAlive (alive,
                                                     [this, file, decoded]
@@ -234,7 +235,7 @@ void MidiMappingService::sampleLoaded (const juce::File& file)
 void MidiMappingService::mapChangedPage (const juce::var& paths)
 {
     const auto* const list = paths.getArray();
-    midiFileLog ("[browser.page.changed] received! isArray=" + juce::String (list != nullptr ? "YES" : "NO"));
+    midiFileLog ("[browser.page.changed] received! isArray=" + yesOrNo (list != nullptr));
 
     if (list == nullptr)
         return;
@@ -378,7 +379,7 @@ void MidiMappingService::restoreSlot (int note, const juce::File& file, SharedBu
     setSlot (note, std::move (slot));
 
     juce::Logger::writeToLog ("[MidiMapping] Restored slot note=" + juce::String (note) + " file=" + file.getFileName()
-                              + " locked=" + (locked ? "YES" : "NO"));
+                              + " locked=" + yesOrNo (locked));
 }
 
 //==============================================================================
@@ -412,16 +413,12 @@ std::vector<MidiMappingService::SlotInfo> MidiMappingService::getOccupiedSlots()
     juce::Logger::writeToLog ("[MidiMapping] getOccupiedSlots scan: valid=" + juce::String (numOccupied) + " withFile="
                               + juce::String (found.size()) + " withBuffer=" + juce::String (numWithBuffer) + " snapshots=" + juce::String (found.size()));
 
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-
     for (auto& slot : found)
     {
         if (slot.buffer != nullptr)
             continue;
 
-        const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (slot.file));
-        std::tie (slot.buffer, slot.sampleRate) = decode (reader.get());
+        std::tie (slot.buffer, slot.sampleRate) = decode (slot.file);
 
         if (slot.buffer != nullptr)
             juce::Logger::writeToLog ("[MidiMapping] getOccupiedSlots: loaded from file note=" + juce::String (slot.note) + " "

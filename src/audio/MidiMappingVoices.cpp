@@ -138,8 +138,7 @@ void MidiMappingService::playBufferDirect (SharedBuffer buffer, double sampleRat
     const auto numFrames = buffer->getNumSamples();
     voices.start ({ std::move (buffer), sampleRate, gain, loop });
 
-    juce::Logger::writeToLog ("[MidiMapping] playBufferDirect: samples=" + juce::String (numFrames) + " looping="
-                              + (loop ? "YES" : "NO"));
+    juce::Logger::writeToLog ("[MidiMapping] playBufferDirect: samples=" + juce::String (numFrames) + " looping=" + yesOrNo (loop));
 }
 
 void MidiMappingService::stopAllVoices()
