@@ -1,4 +1,4 @@
-#include "processing/DrumSliceService.h"
+#include "slicing/DrumSliceService.h"
 #include "support/Signals.h"
 
 #include <benchmark/benchmark.h>

@@ -1,5 +1,5 @@
-#include "app/core/EventBus.h"
-#include "app/core/OnnxRuntime.h"
+#include "core/EventBus.h"
+#include "core/OnnxRuntime.h"
 #include "separation/FullSongService.h"
 #include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"

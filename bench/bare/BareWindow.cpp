@@ -1,4 +1,4 @@
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 
 /** The least program with a window, which the start of the real one is measured against. */
 class BareWindow : public juce::JUCEApplication

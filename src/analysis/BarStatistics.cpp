@@ -1,7 +1,7 @@
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/Correlation.h"
 #include "analysis/OdfLoops.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 #include <numeric>
 

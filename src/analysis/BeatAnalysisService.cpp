@@ -1,7 +1,7 @@
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/BeatThisDetector.h"
 #include "analysis/TempoCache.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 namespace kv5
 {

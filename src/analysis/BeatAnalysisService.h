@@ -1,8 +1,8 @@
 #pragma once
 
 #include "analysis/BeatGrid.h"
-#include "app/core/EventBus.h"
-#include "app/core/ServiceRegistry.h"
+#include "core/EventBus.h"
+#include "core/ServiceRegistry.h"
 
 namespace kv5
 {

@@ -1,8 +1,8 @@
 #include "analysis/BeatThisDetector.h"
 
 #include "analysis/BeatThis.h"
-#include "app/core/DataPaths.h"
-#include "app/core/Text.h"
+#include "core/DataPaths.h"
+#include "core/Text.h"
 #include "audio/MonoMix.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/Correlation.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 #include <numeric>
 

@@ -3,7 +3,7 @@
 #include "analysis/BeatThisDetector.h"
 #include "analysis/DWTTempoDetector.h"
 #include "analysis/IOIDetector.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 #include <future>
 

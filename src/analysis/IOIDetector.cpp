@@ -1,6 +1,6 @@
 #include "analysis/IOIDetector.h"
 #include "analysis/LineFit.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 namespace kv5
 {

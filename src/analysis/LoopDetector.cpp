@@ -1,6 +1,6 @@
 #include "analysis/LoopDetector.h"
 
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 #include <algorithm>
 #include <array>

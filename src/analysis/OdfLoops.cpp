@@ -2,7 +2,7 @@
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/Correlation.h"
 #include "analysis/OdfRefinement.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 namespace kv5
 {

@@ -1,6 +1,6 @@
 #include "analysis/OdfRefinement.h"
 #include "analysis/LineFit.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 #include <numeric>
 

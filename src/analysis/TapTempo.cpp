@@ -1,5 +1,5 @@
 #include "analysis/BeatAnalysisService.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 
 namespace kv5
 {

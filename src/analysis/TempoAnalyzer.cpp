@@ -2,7 +2,7 @@
 
 #include "analysis/Autocorrelation.h"
 #include "analysis/SpectralFlux.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 #include "audio/AudioFileIO.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "analysis/TempoCache.h"
-#include "app/core/DataPaths.h"
-#include "app/core/SafeFiles.h"
+#include "core/DataPaths.h"
+#include "core/SafeFiles.h"
 
 namespace kv5
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/MainWindow.h"
-#include "app/core/AppAccess.h"
+#include "core/AppAccess.h"
 
 namespace kv5
 {

@@ -1,4 +1,4 @@
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 #include "app/NativeDrag.h"
 
 #if ! JUCE_MAC

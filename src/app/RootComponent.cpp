@@ -1,9 +1,9 @@
 #include "app/RootComponent.h"
 #include "app/StepLog.h"
-#include "app/core/AppAccess.h"
-#include "app/core/DebugFlags.h"
-#include "app/core/RelayLogger.h"
-#include "app/core/Text.h"
+#include "core/AppAccess.h"
+#include "core/DebugFlags.h"
+#include "core/RelayLogger.h"
+#include "core/Text.h"
 #include "community/MentorPage.h"
 #include "community/MentorService.h"
 

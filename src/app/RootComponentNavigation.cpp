@@ -1,6 +1,6 @@
 #include "app/RootComponent.h"
-#include "app/core/AppAccess.h"
-#include "app/core/Text.h"
+#include "core/AppAccess.h"
+#include "core/Text.h"
 #include "audio/MidiMappingService.h"
 #include "separation/SModeService.h"
 

@@ -1,6 +1,6 @@
 #include "app/RootComponent.h"
-#include "app/core/AppAccess.h"
-#include "app/core/WebLink.h"
+#include "core/AppAccess.h"
+#include "core/WebLink.h"
 #include "community/MentorService.h"
 #include "community/UpdateCheckService.h"
 

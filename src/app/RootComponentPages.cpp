@@ -1,5 +1,5 @@
 #include "app/RootComponent.h"
-#include "app/core/AppAccess.h"
+#include "core/AppAccess.h"
 
 namespace kv5
 {

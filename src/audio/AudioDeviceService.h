@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/Juce.h"
-#include "app/core/ServiceRegistry.h"
+#include "core/Juce.h"
+#include "core/ServiceRegistry.h"
 
 namespace kv5
 {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/core/EventBus.h"
-#include "app/core/Liveness.h"
-#include "app/core/ServiceRegistry.h"
+#include "core/EventBus.h"
+#include "core/Liveness.h"
+#include "core/ServiceRegistry.h"
 #include "audio/SModeModelReader.h"
 #include "audio/SModeTransport.h"
 #include "audio/SamplePreviewCache.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/ServiceRegistry.h"
+#include "core/ServiceRegistry.h"
 
 namespace kv5
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/Juce.h"
-#include "separation/SModeSegmentModel.h"
+#include "core/Juce.h"
+#include "model/SModeSegmentModel.h"
 
 namespace kv5
 {

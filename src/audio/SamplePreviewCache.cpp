@@ -1,6 +1,6 @@
 #include "audio/SamplePreviewCache.h"
 
-#include "app/core/Text.h"
+#include "core/Text.h"
 #include "audio/AudioFileIO.h"
 
 namespace kv5

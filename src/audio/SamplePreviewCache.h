@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/Juce.h"
-#include "app/core/Liveness.h"
+#include "core/Juce.h"
+#include "core/Liveness.h"
 #include "audio/AudioFileIO.h"
 
 #include <deque>

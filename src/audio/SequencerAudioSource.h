@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 #include "audio/RealtimeLog.h"
-#include "patterns/StepData.h"
+#include "model/StepData.h"
 
 namespace kv5
 {

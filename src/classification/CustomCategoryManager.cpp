@@ -1,5 +1,5 @@
 #include "classification/CustomCategoryManager.h"
-#include "app/core/DataPaths.h"
+#include "core/DataPaths.h"
 
 namespace kv5
 {

@@ -1,6 +1,6 @@
 #include "community/MentorService.h"
-#include "app/core/AppSettings.h"
-#include "app/core/Text.h"
+#include "core/AppSettings.h"
+#include "core/Text.h"
 
 namespace kv5
 {

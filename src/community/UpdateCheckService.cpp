@@ -1,5 +1,5 @@
 #include "community/UpdateCheckService.h"
-#include "app/core/AppSettings.h"
+#include "core/AppSettings.h"
 
 namespace kv5
 {

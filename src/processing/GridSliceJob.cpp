@@ -1,8 +1,8 @@
-#include "app/core/SafeFiles.h"
-#include "app/core/Text.h"
+#include "core/SafeFiles.h"
+#include "core/Text.h"
 #include "processing/ProcessingCoordinatorService.h"
 #include "processing/ResultPayload.h"
-#include "processing/SegmentWriter.h"
+#include "slicing/SegmentWriter.h"
 
 namespace kv5
 {

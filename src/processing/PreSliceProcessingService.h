@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/core/Juce.h"
-#include "app/core/Liveness.h"
-#include "app/core/ServiceRegistry.h"
+#include "core/Juce.h"
+#include "core/Liveness.h"
+#include "core/ServiceRegistry.h"
 #include "audio/RealtimeLog.h"
 #include "processing/PreSliceChain.h"
 

@@ -1,6 +1,6 @@
 #include "processing/ProcessingCoordinatorService.h"
-#include "app/core/ErrorText.h"
-#include "app/core/Text.h"
+#include "core/ErrorText.h"
+#include "core/Text.h"
 #include "processing/ResultPayload.h"
 
 namespace kv5

@@ -2,10 +2,10 @@
 
 #include "analysis/BeatGrid.h"
 #include "analysis/TempoAnalyzer.h"
-#include "app/core/EventBus.h"
-#include "app/core/ServiceRegistry.h"
-#include "processing/BeatAlignedSlicer.h"
-#include "processing/LoopDivider.h"
+#include "core/EventBus.h"
+#include "core/ServiceRegistry.h"
+#include "slicing/BeatAlignedSlicer.h"
+#include "slicing/LoopDivider.h"
 #include "separation/FullSongService.h"
 
 namespace kv5

@@ -1,7 +1,7 @@
 #include "processing/ProcessingPresetManager.h"
 
-#include "app/core/DataPaths.h"
-#include "app/core/SafeFiles.h"
+#include "core/DataPaths.h"
+#include "core/SafeFiles.h"
 #include "processing/ProcessingParamGroups.h"
 
 namespace kv5

@@ -1,10 +1,10 @@
 #include "analysis/LoopDetector.h"
-#include "app/core/Text.h"
+#include "core/Text.h"
 #include "audio/MonoMix.h"
-#include "processing/MiniBpm.h"
+#include "analysis/MiniBpm.h"
 #include "processing/ProcessingCoordinatorService.h"
 #include "processing/ResultPayload.h"
-#include "processing/SegmentWriter.h"
+#include "slicing/SegmentWriter.h"
 
 namespace kv5
 {

@@ -1,6 +1,6 @@
 #include "separation/FullSongSeparationService.h"
-#include "app/core/ErrorText.h"
-#include "app/core/EventBus.h"
+#include "core/ErrorText.h"
+#include "core/EventBus.h"
 
 namespace kv5
 {

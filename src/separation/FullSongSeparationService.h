@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/core/EventBus.h"
-#include "app/core/Juce.h"
-#include "app/core/Liveness.h"
-#include "app/core/ServiceRegistry.h"
+#include "core/EventBus.h"
+#include "core/Juce.h"
+#include "core/Liveness.h"
+#include "core/ServiceRegistry.h"
 #include "separation/FullSongService.h"
 
 namespace kv5

@@ -1,7 +1,7 @@
 #include "separation/FullSongService.h"
-#include "app/core/DataPaths.h"
-#include "app/core/SafeFiles.h"
-#include "app/core/Text.h"
+#include "core/DataPaths.h"
+#include "core/SafeFiles.h"
+#include "core/Text.h"
 #include "separation/OnnxSeparationProvider.h"
 #include "separation/StemCacheEntry.h"
 

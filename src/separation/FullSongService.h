@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/core/Juce.h"
-#include "app/core/ServiceRegistry.h"
-#include "processing/DrumSliceService.h"
+#include "core/Juce.h"
+#include "core/ServiceRegistry.h"
+#include "slicing/DrumSliceService.h"
 
 namespace kv5
 {

@@ -1,6 +1,6 @@
 #include "separation/OnnxSeparationProvider.h"
-#include "app/core/ErrorText.h"
-#include "app/core/SafeFiles.h"
+#include "core/ErrorText.h"
+#include "core/SafeFiles.h"
 #include "separation/StemBlender.h"
 
 #include <random>

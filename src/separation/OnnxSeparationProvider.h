@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/Juce.h"
-#include "app/core/OnnxRuntime.h"
+#include "core/Juce.h"
+#include "core/OnnxRuntime.h"
 
 namespace kv5
 {

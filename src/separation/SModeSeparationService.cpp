@@ -1,7 +1,7 @@
 #include "separation/SModeSeparationService.h"
-#include "app/core/ErrorText.h"
-#include "app/core/EventBus.h"
-#include "app/core/Text.h"
+#include "core/ErrorText.h"
+#include "core/EventBus.h"
+#include "core/Text.h"
 #include "separation/FullSongService.h"
 #include "separation/StemFiles.h"
 

@@ -1,6 +1,6 @@
 #include "separation/SModeService.h"
-#include "app/core/ErrorText.h"
-#include "app/core/Text.h"
+#include "core/ErrorText.h"
+#include "core/Text.h"
 #include "audio/AudioFileIO.h"
 
 namespace kv5

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/EventBus.h"
-#include "separation/SModeSegmentModel.h"
+#include "core/EventBus.h"
+#include "model/SModeSegmentModel.h"
 #include "separation/SModeSeparationService.h"
 
 namespace kv5

@@ -1,5 +1,5 @@
 #include "separation/SpectralSeparator.h"
-#include "app/core/ErrorText.h"
+#include "core/ErrorText.h"
 
 #include <gemmi/third_party/pocketfft_hdronly.h>
 

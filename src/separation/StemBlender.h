@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 
 namespace kv5
 {

@@ -1,6 +1,6 @@
 #include "separation/StemCacheEntry.h"
-#include "app/core/DataPaths.h"
-#include "app/core/SafeFiles.h"
+#include "core/DataPaths.h"
+#include "core/SafeFiles.h"
 #include "separation/StemFiles.h"
 
 namespace kv5

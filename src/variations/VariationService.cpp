@@ -1,5 +1,5 @@
 #include "variations/VariationService.h"
-#include "app/core/AppSettings.h"
+#include "core/AppSettings.h"
 #include "variations/GeneratorService.h"
 
 namespace kv5

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/EventBus.h"
-#include "app/core/ServiceRegistry.h"
+#include "core/EventBus.h"
+#include "core/ServiceRegistry.h"
 
 namespace kv5
 {

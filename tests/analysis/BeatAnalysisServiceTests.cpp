@@ -1,7 +1,7 @@
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/HybridTempo.h"
 #include "analysis/TempoCache.h"
-#include "app/core/DataPaths.h"
+#include "core/DataPaths.h"
 #include "support/MessageLoop.h"
 #include "support/Signals.h"
 #include "support/TestData.h"

@@ -3,7 +3,7 @@
 #include "analysis/InferenceProcessor.h"
 #include "analysis/MelSpectrogram.h"
 #include "analysis/Postprocessor.h"
-#include "app/core/DataPaths.h"
+#include "core/DataPaths.h"
 #include "support/TemporaryFolder.h"
 #include "support/TestData.h"
 

@@ -1,5 +1,5 @@
 #include "app/RootComponent.h"
-#include "app/core/AppAccess.h"
+#include "core/AppAccess.h"
 #include "audio/MidiMappingService.h"
 #include "separation/SModeService.h"
 #include "support/MessageLoop.h"

@@ -1,4 +1,4 @@
-#include "app/core/AppSettings.h"
+#include "core/AppSettings.h"
 #include "community/MentorService.h"
 #include "community/UpdateCheckService.h"
 

@@ -1,5 +1,5 @@
 #include "separation/FullSongSeparationService.h"
-#include "app/core/EventBus.h"
+#include "core/EventBus.h"
 #include "support/MessageLoop.h"
 #include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"

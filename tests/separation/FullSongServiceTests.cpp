@@ -1,6 +1,6 @@
 #include "separation/FullSongService.h"
-#include "app/core/EventBus.h"
-#include "app/core/SafeFiles.h"
+#include "core/EventBus.h"
+#include "core/SafeFiles.h"
 #include "audio/AudioFileIO.h"
 #include "separation/StemCacheEntry.h"
 #include "support/FullDisk.h"

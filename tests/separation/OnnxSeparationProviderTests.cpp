@@ -1,5 +1,5 @@
 #include "separation/OnnxSeparationProvider.h"
-#include "app/core/SafeFiles.h"
+#include "core/SafeFiles.h"
 #include "audio/AudioFileIO.h"
 #include "support/TemporaryFolder.h"
 #include "support/TestData.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 
 /** Plays drum loops the way people do: kick, snare and swinging hats, ghost notes, fills, loose timing, some noise.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 
 /** Output devices without hardware. Opening can be made to fail, and blocks play only when pump() is called.
 

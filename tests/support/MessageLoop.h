@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 
 /** Runs the message loop until the condition holds; false when the time is over before. */
 inline bool pumpMessagesUntil (const std::function<bool()>& condition, int timeoutMs = 10000)

@@ -1,4 +1,4 @@
-#include "app/core/UnitTestRun.h"
+#include "core/UnitTestRun.h"
 
 #include <iostream>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 
 /** Short synthetic signals, mono at 44100 Hz. */
 namespace signals

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/DataPaths.h"
+#include "core/DataPaths.h"
 #include "support/TestData.h"
 
 /** Puts the small stand-in for the separation model where the program looks for it.

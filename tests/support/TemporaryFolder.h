@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 
 /** A new empty folder that goes with its contents at the end of the scope. */
 class TemporaryFolder

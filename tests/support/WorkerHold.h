@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Juce.h"
+#include "core/Juce.h"
 
 /** Stops a worker when it logs a line with one text, until it is released or another thread logs a line with the other.
     Must outlive the worker.

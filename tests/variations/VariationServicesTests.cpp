@@ -1,4 +1,4 @@
-#include "app/core/AppSettings.h"
+#include "core/AppSettings.h"
 #include "support/MessageLoop.h"
 #include "variations/GeneratorService.h"
 #include "variations/VariationService.h"

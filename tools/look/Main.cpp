@@ -1,5 +1,5 @@
 #include "app/MainWindow.h"
-#include "app/core/AppAccess.h"
+#include "core/AppAccess.h"
 #include "community/MentorService.h"
 
 #include <iostream>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/NamedPage.h"
+#include "core/NamedPage.h"
 
 namespace kv5
 {

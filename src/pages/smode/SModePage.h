@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/EventBus.h"
-#include "app/core/NamedPage.h"
+#include "core/EventBus.h"
+#include "core/NamedPage.h"
 
 namespace kv5
 {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "analysis/BeatGrid.h"
-#include "app/core/NamedPage.h"
+#include "core/NamedPage.h"
 
 namespace kv5
 {

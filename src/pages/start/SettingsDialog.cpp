@@ -1,5 +1,5 @@
 #include "pages/start/SettingsDialog.h"
-#include "app/core/NamedPage.h"
+#include "core/NamedPage.h"
 
 namespace kv5
 {

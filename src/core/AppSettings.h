@@ -1,0 +1,18 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/** The one way to read and write the settings file that several parts share.
+
+    Runs the function with the settings as they stand on disk, under one lock for the whole process, and writes
+    them back when it changed something. Returns false when that write failed. Not to be nested.
+*/
+bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSettings);
+
+/** For the small settings files of single parts, told apart by their suffix; each lies beside the shared one. */
+juce::PropertiesFile::Options propertiesFileOptions (const juce::String& suffix);
+
+} // namespace kv5

@@ -1,0 +1,52 @@
+#include "core/DataPaths.h"
+
+namespace kv5
+{
+
+static bool holdsShippedFolders (const juce::File& folder)
+{
+    if (! folder.isDirectory())
+        return false;
+
+    return folder.getChildFile ("python").isDirectory()
+        || folder.getChildFile ("kv5_portable.json").existsAsFile()
+        || (folder.getChildFile ("data").isDirectory() && folder.getChildFile ("models").isDirectory());
+}
+
+juce::File DataPaths::getUserDataDirectory()
+{
+    const auto folder = juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory).getChildFile ("Korvane5");
+
+    if (! folder.exists())
+        folder.createDirectory();
+
+    return folder;
+}
+
+juce::File DataPaths::getAppDirectory()
+{
+    if (sOverrideAppDir.exists())
+        return sOverrideAppDir;
+
+    const auto executableFolder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+    const auto home = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+
+    for (const auto& candidate : { executableFolder,
+                                   juce::File::getCurrentWorkingDirectory(),
+                                   juce::File ("/Applications/Korvane.app/Contents/MacOS"),
+                                   juce::File ("/Applications/Korvane 5.app/Contents/MacOS"),
+                                   home.getChildFile ("Library/Application Support/Korvane5") })
+        if (holdsShippedFolders (candidate))
+            return candidate;
+
+    return executableFolder;
+}
+
+juce::File getLogDirectory()
+{
+    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("Library/Logs/Korvane");
+    folder.createDirectory();
+    return folder;
+}
+
+} // namespace kv5

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/** Where the program keeps its data and finds what ships with it. Asks the file system on every call, from any thread. */
+class DataPaths
+{
+public:
+    /** "Korvane5" in the per-user application-data folder, created on demand. */
+    static juce::File getUserDataDirectory();
+
+    /** The folder that holds the shipped "models", "data" and support folders; the executable's when none does. */
+    static juce::File getAppDirectory();
+
+    /** Takes precedence in getAppDirectory() while it names something that exists. */
+    inline static juce::File sOverrideAppDir;
+};
+
+/** The folder of the trace files of single features, created on demand. */
+juce::File getLogDirectory();
+
+} // namespace kv5

@@ -1,0 +1,87 @@
+#include "core/SafeFiles.h"
+
+namespace kv5
+{
+
+bool saveTextSafely (const juce::File& file, const juce::String& text)
+{
+    const auto target = file.getLinkedTarget(); // replacing a link would cut it off from its file
+
+    if (! target.getParentDirectory().createDirectory())
+        return false;
+
+    const juce::TemporaryFile temporary (target);
+
+    {
+        juce::FileOutputStream stream (temporary.getFile());
+
+        if (! stream.openedOk() || ! stream.writeText (text, false, false, nullptr) || ! isWrittenCompletely (stream))
+            return false;
+    }
+
+    return temporary.overwriteTargetFileWithTemporary();
+}
+
+bool isWrittenCompletely (juce::FileOutputStream& stream)
+{
+    stream.flush();
+    return stream.getStatus().wasOk() && stream.getFile().getSize() >= stream.getPosition();
+}
+
+bool keepUnreadableCopy (const juce::File& file)
+{
+    if (! file.existsAsFile() || file.getSize() == 0)
+        return true;
+
+    const auto stem = file.getFileNameWithoutExtension() + ".unreadable-" + juce::String (juce::Time::currentTimeMillis());
+    return file.copyFileTo (nextFreeFile (file.getParentDirectory(), stem, "json"));
+}
+
+juce::File childNamed (const juce::File& folder, const juce::String& name)
+{
+    auto plainName = name.replaceCharacter (juce::File::getSeparatorChar(), '_');
+
+    if (plainName == "." || plainName == "..")
+        plainName = plainName.replaceCharacter ('.', '_');
+
+    return folder.getChildFile ("./" + plainName);
+}
+
+juce::String cleanFileName (const juce::String& typedName)
+{
+    juce::String cleaned;
+
+    for (const auto character : typedName)
+        cleaned << juce::String::charToString (character < 32 || juce::String ("\\/:*?\"<>|").containsChar (character) ? (juce::juce_wchar) '_'
+                                                                                                                      : character);
+
+    return cleaned;
+}
+
+juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, const juce::String& extension)
+{
+    const auto ending = extension.isEmpty() ? juce::String() : "." + extension.trimCharactersAtStart (".");
+
+    for (int number = 1;; ++number)
+    {
+        const auto file = childNamed (folder, stem + (number > 1 ? "_" + juce::String (number) : juce::String()) + ending);
+
+        if (! file.exists())
+            return file;
+    }
+}
+
+juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive)
+{
+    juce::Array<juce::File> files;
+
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, recursive, "*", juce::File::findFiles | juce::File::ignoreHiddenFiles,
+                                                            juce::File::FollowSymlinks::noCycles))
+        if (extensions.contains (entry.getFile().getFileExtension().trimCharactersAtStart ("."), true))
+            files.add (entry.getFile());
+
+    std::sort (files.begin(), files.end());
+    return files;
+}
+
+} // namespace kv5

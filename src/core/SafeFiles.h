@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/** Writes the complete text to a temporary file beside the target, then swaps it in.
+    On failure (a full disk, a read-only folder) returns false and leaves the old file as it was.
+*/
+bool saveTextSafely (const juce::File& file, const juce::String& text);
+
+/** Flushes the stream and tells whether everything written to it stands in its file. A full disk may cut off the
+    last bytes without a word from the stream.
+*/
+bool isWrittenCompletely (juce::FileOutputStream& stream);
+
+/** Before the first save replaces a store file that could not be understood: copies it beside itself
+    as "<stem>.unreadable-<ms>.json". Returns true when there is nothing to keep or the copy stands;
+    after a false the caller must not save.
+*/
+bool keepUnreadableCopy (const juce::File& file);
+
+/** The file of that name inside the folder. File::getChildFile leaves the folder for names that begin
+    with "~", "/" or ".."; here separators in the name become "_".
+*/
+juce::File childNamed (const juce::File& folder, const juce::String& name);
+
+/** A name typed by a user as a file name: what some file system refuses becomes "_". */
+juce::String cleanFileName (const juce::String& typedName);
+
+/** The first of "stem.ext", "stem_2.ext", "stem_3.ext" … that doesn't exist in the folder.
+    The extension may be empty, for a new folder.
+*/
+juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, const juce::String& extension);
+
+/** The visible files with one of the extensions ("wav", "aif" …, in any letter case), sorted by path.
+    Never follows a link back into a folder it is in.
+*/
+juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive);
+
+} // namespace kv5

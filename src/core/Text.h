@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/** For literals with emoji, dots or arrows: juce::String reads a plain literal as ASCII and garbles them. */
+inline juce::String utf8 (const char* text)
+{
+    return juce::String::fromUTF8 (text);
+}
+
+/** For the log. */
+inline juce::String yesOrNo (bool value)
+{
+    return value ? "YES" : "NO";
+}
+
+} // namespace kv5

@@ -1,0 +1,300 @@
+#include "audio/AudioFileIO.h"
+#include "slicing/DrumSliceService.h"
+#include "support/TemporaryFolder.h"
+
+namespace
+{
+constexpr double sampleRate = 44100.0;
+constexpr int hop = 512;
+
+using Config = kv5::DrumSliceService::Config;
+using Onsets = juce::Array<double>;
+
+/** Collects a slicer's events. */
+struct EventRecorder
+{
+    explicit EventRecorder (kv5::DrumSliceService& slicer)
+    {
+        slicer.onVisualizationEvent = [this] (const juce::var& event) { events.push_back (event); };
+    }
+
+    std::vector<juce::var> ofType (const juce::String& type) const
+    {
+        std::vector<juce::var> found;
+        std::copy_if (events.begin(), events.end(), std::back_inserter (found), [&] (const juce::var& event)
+                      { return event["type"] == juce::var (type); });
+        return found;
+    }
+
+    /** One property of all events of a type, as "1 2 3". */
+    juce::String list (const juce::String& type, const juce::String& property) const
+    {
+        juce::StringArray values;
+        for (const auto& event : ofType (type))
+            values.add (event[juce::Identifier (property)].toString());
+
+        return values.joinIntoString (" ");
+    }
+
+    /** The types in the order they came, repeats left out. */
+    juce::String order() const
+    {
+        juce::StringArray types;
+        for (const auto& event : events)
+            if (types.isEmpty() || types.strings.getLast() != event["type"].toString())
+                types.add (event["type"].toString());
+
+        return types.joinIntoString (" ");
+    }
+
+    std::vector<juce::var> events;
+};
+
+/** Four hits of a falling 200 Hz tone, half a second apart. */
+juce::AudioBuffer<float> fourHits()
+{
+    juce::AudioBuffer<float> buffer (1, 88200);
+    buffer.clear();
+
+    for (int hit = 0; hit < 4; ++hit)
+        for (int i = 0; i < 8000; ++i)
+            buffer.setSample (0,
+                              11125 + 22050 * hit + i,
+                              (float) (0.8 * std::sin (juce::MathConstants<double>::twoPi * 200.0 * i / sampleRate)
+                                       * std::pow (1.0 - i / 8000.0, 4)));
+
+    return buffer;
+}
+
+juce::String lengths (const juce::Array<juce::File>& files)
+{
+    juce::StringArray result;
+    for (const auto& file : files)
+        result.add (juce::String (kv5::readWholeFile (file)->buffer.getNumSamples()));
+
+    return result.joinIntoString (" ");
+}
+} // namespace
+
+struct DrumSliceTests : juce::UnitTest
+{
+    DrumSliceTests() : UnitTest ("DrumSlice", "slicing") {}
+
+    void runTest() override
+    {
+        testWholeRoad();
+        testFailures();
+        testPeakPicking();
+        testDetectionPaths();
+        testMelBank();
+        testSupervision();
+        testExport();
+    }
+
+    void testWholeRoad()
+    {
+        beginTest ("a loop becomes one file for each hit, and every run gets a folder of its own");
+        const TemporaryFolder folder;
+        const auto input = folder.getChildFile ("loop.wav");
+        expect (kv5::writeWav (input, fourHits(), 0, 88200, sampleRate, 32, 1));
+
+        kv5::DrumSliceService slicer;
+        const EventRecorder recorder (slicer);
+        const auto result = slicer.process (input, {}, "te:st_");
+
+        expectEquals (result.error, juce::String());
+        expect (result.outputDir.getFileName().startsWith ("te_st_2"));
+        expectEquals (recorder.list ("fft_info", "frames"), juce::String ("173"));
+        expectEquals (recorder.list ("peak_detected", "frame"), juce::String ("12 55 98 141"));
+        expectEquals (juce::JSON::toString (recorder.ofType ("slices").at (0)["positions"], true),
+                      juce::String ("[0, 6144, 28160, 50176, 72192, 88200]"));
+        expectEquals (lengths (result.files), juce::String ("64 17098 17064 17030 10988"));
+        expectEquals (result.files.getLast().getFileName(), juce::String ("sample_004.wav"));
+        expectEquals (recorder.order(),
+                      juce::String ("fft_info phase_start mel_progress phase_start flux_progress flux_chunk phase_start "
+                                    "peak_detected phase_complete phase_start supervision_progress onset_supervised "
+                                    "supervision_progress onset_supervised supervision_progress onset_supervised "
+                                    "supervision_progress onset_supervised phase_complete slices slicing_progress"));
+
+        slicer.onVisualizationEvent = nullptr;
+        const auto again = slicer.process (input, {}, "te:st_");
+        expect (again.outputDir != result.outputDir);
+        expectEquals (lengths (again.files), lengths (result.files));
+
+        result.outputDir.deleteRecursively();
+        again.outputDir.deleteRecursively();
+    }
+
+    void testFailures()
+    {
+        beginTest ("a file that can't be sliced gives a reason and no folder");
+        const TemporaryFolder folder;
+        const auto text = folder.getChildFile ("notes.wav"), empty = folder.getChildFile ("empty.wav"), good = folder.getChildFile ("good.wav");
+        text.replaceWithText ("not audio");
+        kv5::writeWav (empty, fourHits(), 0, 0, sampleRate, 16, 1);
+        kv5::writeWav (good, fourHits(), 0, 88200, sampleRate, 16, 1);
+
+        kv5::DrumSliceService slicer;
+        slicer.onVisualizationEvent = [] (const juce::var&) { throw std::runtime_error ("viewer failed"); };
+
+        const std::pair<juce::File, const char*> cases[] = { { folder.getChildFile ("missing.wav"), "Input not found" },
+                                                             { text, "Unsupported format" },
+                                                             { empty, "No slices produced" },
+                                                             { good, "viewer failed" } };
+        for (const auto& [file, error] : cases)
+        {
+            const auto result = slicer.process (file, {}, "test_");
+            expectEquals (result.error, juce::String (error));
+            expect (result.outputDir == juce::File() && result.files.isEmpty());
+        }
+    }
+
+    void testPeakPicking()
+    {
+        beginTest ("peaks are walked back to the valley before them, and the next gap counts from there");
+        struct Case
+        {
+            std::vector<std::pair<int, float>> peaks;
+            const char* onsetFrames;
+        };
+
+        // At this rate and hop the smallest gap is 3 frames and the walk reaches 9 back.
+        const Case cases[] = { { { { 20, 5.0f } }, "11" },
+                               { { { 4, 1.0f } }, "0" },
+                               { { { 20, 1.0f }, { 23, 0.9f } }, "11" },
+                               { { { 20, 1.0f }, { 24, 0.9f } }, "11 21" },
+                               { { { 20, 1.0f }, { 40, 0.06f } }, "11" },
+                               { { { 0, 1.0f }, { 49, 1.0f } }, "" },
+                               { {}, "" } };
+
+        for (const auto& [peaks, onsetFrames] : cases)
+        {
+            juce::Array<float> flux;
+            flux.insertMultiple (0, 0.0f, 50);
+            for (const auto& [frame, value] : peaks)
+                flux.set (frame, value);
+
+            kv5::DrumSliceService slicer;
+            const EventRecorder recorder (slicer);
+            const auto onsets = slicer.completeOnsetDetectionKV4Compatible (flux, sampleRate, hop, {});
+
+            expectEquals (recorder.list ("peak_detected", "frame"), juce::String (onsetFrames));
+            expectEquals (onsets.size(), (int) recorder.ofType ("peak_detected").size());
+        }
+    }
+
+    void testDetectionPaths()
+    {
+        beginTest ("both detection paths find the same onsets, in buffers of any length");
+        const auto hits = fourHits();
+        kv5::DrumSliceService slicer;
+        const EventRecorder recorder (slicer);
+
+        const auto expected = slicer.detectOnsetsCPUOptimized (hits, sampleRate, {});
+        expectEquals (expected.size(), 4);
+        expect (slicer.detectOnsetsLegacy (hits, sampleRate, {}) == expected);
+
+        const auto statistics = recorder.ofType ("flux_stats");
+        expectEquals ((int) statistics.size(), 1);
+        expectEquals ((double) statistics[0]["min"], 0.0);
+        expectEquals ((double) statistics[0]["max"], 1.0);
+
+        for (int length : { 0, 1, 511, 1500 })
+            expect (slicer.detectOnsets (juce::AudioBuffer<float> (const_cast<float**> (hits.getArrayOfReadPointers()), 1, length), sampleRate, {}).isEmpty());
+    }
+
+    void testMelBank()
+    {
+        beginTest ("the mel bank has triangles of equal area");
+        std::vector<std::vector<float>> bank;
+        kv5::DrumSliceService::buildMelFilterBank (sampleRate, 2048, 128, 0.0f, 22050.0f, bank);
+
+        expectEquals ((int) bank.size(), 128);
+        expectEquals ((int) bank[0].size(), 1025);
+        expectWithinAbsoluteError (bank[0][1], 0.0224015f, 1.0e-7f);
+        expectWithinAbsoluteError (bank[0][2], 0.0197051f, 1.0e-7f);
+        expectEquals (bank[0][0] + bank[0][3], 0.0f);
+    }
+
+    void testSupervision()
+    {
+        beginTest ("an onset moves to a transient at most three frames away");
+        juce::AudioBuffer<float> click (1, 88200);
+        click.clear();
+        click.setSample (0, 100 * hop, 1.0f);
+
+        kv5::DrumSliceService slicer;
+        const auto frameOf = [&] (double onset, const Config& config)
+        {
+            const auto moved = slicer.supervise (click, sampleRate, { onset }, config);
+            return moved.isEmpty() ? -1 : juce::roundToInt (moved[0] * sampleRate / hop);
+        };
+
+        // The first window that reaches the click begins almost two frames before it.
+        const auto transient = frameOf (100 * hop / sampleRate, {});
+        expect (transient >= 98 && transient <= 100);
+        expectEquals (frameOf ((transient - 3) * hop / sampleRate, {}), transient);
+        expectEquals (frameOf ((transient - 4) * hop / sampleRate, {}), transient - 4);
+        expectEquals (frameOf (60.0, {}), 88200 / hop);
+
+        Config strict;
+        strict.minNovelty = 1.0f;
+        expectEquals (frameOf (0.2, strict), -1);
+        expectEquals (frameOf (transient * hop / sampleRate, strict), transient);
+    }
+
+    void testExport()
+    {
+        beginTest ("slices lose the silence and the blip that lead them");
+        struct Case
+        {
+            const char* what;
+            int numChannels;
+            std::vector<juce::Range<int>> loud;
+            Onsets onsets;
+            const char* lengths;
+        };
+
+        const Case cases[] = { { "cut at the onsets", 1, { { 0, 88200 } }, { 0.5, 1.0 }, "22050 22050 44100" },
+                               { "onsets at both ends", 2, { { 0, 88200 } }, { 0.0, 2.0 }, "88200" },
+                               { "doubled, unordered and late onsets", 1, { { 0, 88200 } }, { 1.0, 1.0, 0.5, 9.0 }, "44100 66150" },
+                               { "silence", 2, { { 1000, 88200 } }, {}, "87264" },
+                               { "silence within the margin", 1, { { 64, 88200 } }, {}, "88200" },
+                               { "blip", 1, { { 0, 256 }, { 1024, 88200 } }, {}, "87240" },
+                               { "burst too long for a blip", 1, { { 0, 1280 }, { 4096, 88200 } }, {}, "88200" },
+                               { "gap too short for a blip", 1, { { 0, 256 }, { 768, 88200 } }, {}, "88200" },
+                               { "nothing but silence", 1, {}, {}, "64" } };
+
+        for (const auto& [what, numChannels, loud, onsets, expectedLengths] : cases)
+        {
+            juce::AudioBuffer<float> source (numChannels, 88200);
+            source.clear();
+            for (const auto range : loud)
+                juce::FloatVectorOperations::fill (source.getWritePointer (numChannels - 1, range.getStart()), 0.5f, range.getLength());
+
+            const TemporaryFolder folder;
+            const auto files = kv5::DrumSliceService().exportSlices (source, sampleRate, onsets, folder.get());
+            expectEquals (lengths (files), juce::String (expectedLengths), what);
+            expectEquals (kv5::readWholeFile (files[0])->buffer.getNumChannels(), numChannels, what);
+        }
+
+        beginTest ("six channels become their mean beside silence; a missing rate counts as 44100");
+        juce::AudioBuffer<float> surround (6, 44100);
+        surround.clear();
+        juce::FloatVectorOperations::fill (surround.getWritePointer (3), 0.6f, 44100);
+
+        const TemporaryFolder folder;
+        const auto files = kv5::DrumSliceService().exportSlices (surround, 0.0, { 0.5 }, folder.get());
+        expectEquals (lengths (files), juce::String ("22050 22050"));
+
+        const auto mixed = kv5::readWholeFile (files[0]);
+        expectEquals (mixed->sampleRate, 44100.0);
+        expectEquals (mixed->buffer.getNumChannels(), 2);
+        expectWithinAbsoluteError (mixed->buffer.getSample (0, 100), 0.1f, 0.0001f);
+        expectEquals (mixed->buffer.getMagnitude (1, 0, 22050), 0.0f);
+
+        expect (kv5::DrumSliceService().exportSlices (surround, sampleRate, {}, folder.getChildFile ("missing")).isEmpty());
+    }
+};
+
+static DrumSliceTests drumSliceTests;
