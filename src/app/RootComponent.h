@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/LookAndFeels.h"
+#include "ui/LookAndFeels.h"
 #include "app/TitleBarButtons.h"
 #include "core/DebugConsole.h"
 #include "core/EventBus.h"

@@ -1,10 +1,14 @@
+#include "Scene.h"
+#include "analysis/BeatAnalysisService.h"
 #include "app/MainWindow.h"
-#include "core/AppAccess.h"
+#include "audio/MidiMappingService.h"
 #include "community/MentorService.h"
+#include "core/AppAccess.h"
+#include "separation/SModeService.h"
 
 #include <iostream>
 
-// Draws the whole content of the window, once for every page, into PNG files.
+// Plays the scenes of this folder and writes what they show into PNG files.
 
 namespace
 {
@@ -26,13 +30,58 @@ bool writePicture (juce::Component& component, const juce::File& file)
     std::cout << (written ? "Drew " : "Could not write ") << file.getFullPathName() << "\n";
     return written;
 }
+
+/** Has the services that need neither a sound card nor the network. */
+class WindowlessStage : public Stage
+{
+public:
+    explicit WindowlessStage (const juce::File& pictureFolder) : folder (pictureFolder)
+    {
+        kv5::ServiceLocator::bus_ = &bus;
+        kv5::ServiceLocator::registry_ = &registry;
+
+        auto midiMapping = std::make_unique<kv5::MidiMappingService>();
+        midiMapping->busPtr_ = &bus;
+        registry.registerService ("midi_mapping", std::move (midiMapping));
+        registry.registerService ("smode", std::make_unique<kv5::SModeService> (bus));
+        registry.registerService ("beatAnalysis", std::make_unique<kv5::BeatAnalysisService> (bus));
+        kv5::registerMentorModule (registry, bus);
+        registry.initialiseAll();
+
+        root = kv5::createRootComponent();
+    }
+
+    ~WindowlessStage() override
+    {
+        root.reset();
+        registry.shutdownAll();
+        kv5::ServiceLocator::bus_ = nullptr;
+        kv5::ServiceLocator::registry_ = nullptr;
+    }
+
+    kv5::RootComponent& getRoot() override { return *root; }
+
+    void shoot (juce::Component& component, const juce::String& name) override
+    {
+        allWritten = writePicture (component, folder.getChildFile (name + ".png")) && allWritten;
+    }
+
+    bool wroteAll() const noexcept { return allWritten; }
+
+private:
+    const juce::File folder;
+    kv5::EventBus bus;
+    kv5::ServiceRegistry registry;
+    std::unique_ptr<kv5::RootComponent> root;
+    bool allWritten = true;
+};
 } // namespace
 
 int main (int numArguments, char** arguments)
 {
-    if (numArguments != 2)
+    if (numArguments < 2)
     {
-        std::cerr << "Usage: korvane_look FOLDER\nDraws every page into PNG files in that folder.\n";
+        std::cerr << "Usage: korvane_look FOLDER [NAME...]\nDraws the scenes, all or those whose names begin so, into PNG files in that folder.\n";
         return 2;
     }
 
@@ -45,19 +94,17 @@ int main (int numArguments, char** arguments)
     }
 
     const juce::ScopedJuceInitialiser_GUI framework;
-    kv5::EventBus bus;
-    kv5::ServiceRegistry registry;
-    kv5::ServiceLocator::bus_ = &bus;
-    kv5::ServiceLocator::registry_ = &registry;
-    kv5::registerMentorModule (registry, bus);
-
-    const auto root = kv5::createRootComponent();
+    const juce::StringArray wanted (arguments + 2, numArguments - 2);
     auto allWritten = true;
 
-    for (int page = 0; page < kv5::RootComponent::numPages; ++page)
+    for (const auto* scene : Scene::getAll())
     {
-        root->switchTo (page);
-        allWritten = writePicture (*root, folder.getChildFile ("page-" + juce::String (page).paddedLeft ('0', 2) + ".png")) && allWritten;
+        if (wanted.isEmpty() || std::any_of (wanted.begin(), wanted.end(), [scene] (auto& start) { return scene->name.startsWith (start); }))
+        {
+            WindowlessStage stage (folder);
+            scene->play (stage);
+            allWritten = stage.wroteAll() && allWritten;
+        }
     }
 
     return allWritten ? 0 : 1;

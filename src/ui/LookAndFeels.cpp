@@ -1,4 +1,4 @@
-#include "app/LookAndFeels.h"
+#include "ui/LookAndFeels.h"
 
 namespace kv5
 {
