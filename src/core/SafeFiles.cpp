@@ -34,7 +34,14 @@ bool keepUnreadableCopy (const juce::File& file)
         return true;
 
     const auto stem = file.getFileNameWithoutExtension() + ".unreadable-" + juce::String (juce::Time::currentTimeMillis());
-    return file.copyFileTo (nextFreeFile (file.getParentDirectory(), stem, "json"));
+    const auto copy = nextFreeFile (file.getParentDirectory(), stem, "json");
+
+    // On a full disk the framework reports a cut-off copy as made.
+    if (file.copyFileTo (copy) && copy.getSize() == file.getSize())
+        return true;
+
+    copy.deleteFile();
+    return false;
 }
 
 juce::File childNamed (const juce::File& folder, const juce::String& name)

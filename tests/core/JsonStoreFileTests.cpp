@@ -1,0 +1,66 @@
+#include "core/JsonStoreFile.h"
+
+#include "support/FullDisk.h"
+#include "support/TemporaryFolder.h"
+
+using namespace kv5;
+
+struct JsonStoreFileTests : juce::UnitTest
+{
+    using Outcome = JsonStoreFile::Outcome;
+
+    JsonStoreFileTests() : UnitTest ("JsonStoreFile", "core") {}
+
+    static bool isList (const juce::var& root) { return root.isArray(); }
+
+    static juce::Array<juce::File> copiesIn (const TemporaryFolder& folder)
+    {
+        return folder.get().findChildFiles (juce::File::findFiles, false, "store.unreadable-*.json");
+    }
+
+    void runTest() override
+    {
+        const juce::var list = juce::Array<juce::var> { 1, 2 };
+
+        beginTest ("only content that was not understood is copied aside, and only once");
+        const struct { const char* text; Outcome outcome; int numCopies; } cases[] {
+            { nullptr, Outcome::missing, 0 },  { "", Outcome::empty, 0 },      { "[3]", Outcome::loaded, 0 },
+            { "[3, ", Outcome::notJson, 1 },   { "{}", Outcome::rejected, 1 },
+        };
+
+        for (const auto& c : cases)
+        {
+            const TemporaryFolder folder;
+            JsonStoreFile store (folder.getChildFile ("store.json"));
+
+            if (c.text != nullptr)
+                store.getFile().appendText (c.text);
+
+            expect (store.load (isList) == c.outcome);
+            expect (store.save (list) && store.save (list));
+            expect (juce::JSON::parse (store.getFile()) == list);
+            expectEquals (copiesIn (folder).size(), c.numCopies);
+
+            for (const auto& copy : copiesIn (folder))
+                expectEquals (copy.loadFileAsString(), juce::String (c.text));
+        }
+
+        beginTest ("nothing is saved while the unreadable content can't be kept");
+        const TemporaryFolder folder;
+        JsonStoreFile store (folder.getChildFile ("store.json"));
+        store.getFile().appendText (juce::String::repeatedString ("x", 5000));
+        store.load (isList);
+
+        {
+            const FullDisk full (4096);
+            expect (! store.save (list));
+        }
+
+        expectEquals ((int) store.getFile().getSize(), 5000);
+        expect (copiesIn (folder).isEmpty());
+        expect (store.save (list));
+        expectEquals (copiesIn (folder).size(), 1);
+    }
+};
+
+static JsonStoreFileTests jsonStoreFileTests;
