@@ -1,0 +1,16 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/** Decodes a picture of resources/, named as for embeddedResource(): "REF_png". Invalid when that fails. */
+juce::Image loadEmbeddedImage (const char* name);
+
+/** The first "Korvane5/backdrop.png" or "backdrop.png" that decodes, in the folder or its nine nearest parents,
+    or else the embedded backdrop.
+*/
+juce::Image findBackdropImage (juce::File folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory());
+
+} // namespace kv5
