@@ -1,35 +1,103 @@
 #include "classification/CustomCategoryManager.h"
 #include "core/DataPaths.h"
+#include "core/EventBus.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& message)
+namespace
 {
-    juce::Logger::writeToLog ("[CustomCategoryManager] " + message);
-}
+constexpr TaggedLog logLine { "[CustomCategoryManager] " };
 
-/** Categories that no custom one can refine read as percussion. */
-static DrumCategory baseCategoryFrom (int storedValue)
+constexpr int fileVersion = 1;
+
+constexpr juce::uint32 colourCandidates[] = { 0xffff69b4, 0xff9370db, 0xff20b2aa, 0xffff7f50, 0xff87ceeb,
+                                              0xffdda0dd, 0xfff0e68c, 0xff98fb98, 0xffffb6c1, 0xffe6e6fa };
+
+/** Values beyond the classifier's vocabulary read as percussion. */
+DrumCategory baseCategoryFrom (int storedValue)
 {
     const auto isKnown = storedValue >= (int) DrumCategory::Kick && storedValue <= (int) DrumCategory::Custom;
     return isKnown ? (DrumCategory) storedValue : DrumCategory::Perc;
+}
+
+template <class List, class Predicate>
+auto* findFirst (List& list, Predicate matches)
+{
+    const auto found = std::find_if (list.begin(), list.end(), matches);
+    return found != list.end() ? &*found : nullptr;
+}
+
+auto hasId (const juce::Uuid& id)
+{
+    return [id] (const CustomCategory& category) { return category.id == id; };
+}
+
+auto hasColour (juce::Colour colour)
+{
+    return [colour] (const CustomCategory& category) { return category.color == colour; };
+}
+
+void sort (std::vector<CustomCategory>& list)
+{
+    std::stable_sort (list.begin(), list.end(), [] (const auto& a, const auto& b) { return a.priority < b.priority; });
+}
+
+juce::Colour colourUnusedIn (const std::vector<CustomCategory>& list)
+{
+    for (const auto argb : colourCandidates)
+        if (findFirst (list, hasColour (juce::Colour (argb))) == nullptr)
+            return juce::Colour (argb);
+
+    return juce::Colour::fromHSV (juce::Random::getSystemRandom().nextFloat(), 0.7f, 0.9f, 1.0f);
+}
+
+/** For a category that wants the colour which `owner` has. */
+juce::Colour replaceTakenColour (const CustomCategory& owner, const std::vector<CustomCategory>& list)
+{
+    const auto colour = colourUnusedIn (list);
+    logLine ("WARNING: Color conflict with '" + owner.name + "'. Auto-assigned unique color: " + colour.toDisplayString (true));
+    return colour;
+}
+} // namespace
+
+//==============================================================================
+juce::String CustomCategory::shortenLetter (const juce::String& text)
+{
+    return text.substring (0, 2).toUpperCase();
+}
+
+juce::String CustomCategory::letterOrPlaceholder (const juce::String& text)
+{
+    return text.isNotEmpty() ? shortenLetter (text) : "?";
+}
+
+juce::var CustomCategory::toVar() const
+{
+    return makePayload ({ { "id", id.toString() },
+                          { "name", name },
+                          { "minFrequency", (double) minFrequency },
+                          { "maxFrequency", (double) maxFrequency },
+                          { "color", color.toString() },
+                          { "letter", letter },
+                          { "priority", priority },
+                          { "enabled", enabled },
+                          { "baseCategory", (int) baseCategory } });
 }
 
 CustomCategory CustomCategory::fromVar (const juce::var& json)
 {
     CustomCategory category;
 
-    if (! json.isObject())
+    if (json.getDynamicObject() == nullptr)
         return category;
-
-    const auto letter = json["letter"].toString().substring (0, 2).toUpperCase();
 
     category.name = json["name"].toString();
     category.minFrequency = json["minFrequency"];
     category.maxFrequency = json["maxFrequency"];
     category.color = juce::Colour::fromString (json["color"].toString());
-    category.letter = letter.isNotEmpty() ? letter : "?";
+    category.letter = letterOrPlaceholder (json["letter"].toString());
     category.priority = json["priority"];
     category.enabled = json["enabled"];
     category.baseCategory = baseCategoryFrom (json["baseCategory"]);
@@ -37,6 +105,7 @@ CustomCategory CustomCategory::fromVar (const juce::var& json)
     return category;
 }
 
+//==============================================================================
 CustomCategoryManager& CustomCategoryManager::getInstance()
 {
     static CustomCategoryManager instance;
@@ -45,9 +114,9 @@ CustomCategoryManager& CustomCategoryManager::getInstance()
 
 CustomCategoryManager::CustomCategoryManager()
 {
-    log ("=== INITIALIZING ===");
+    logLine ("=== INITIALIZING ===");
     load();
-    log ("Loaded " + juce::String (categories.size()) + " custom categories");
+    logLine ("Loaded " + juce::String (categories.size()) + " custom categories");
 }
 
 juce::File CustomCategoryManager::getConfigFile() const
@@ -57,28 +126,205 @@ juce::File CustomCategoryManager::getConfigFile() const
 
 void CustomCategoryManager::load()
 {
-    const auto file = getConfigFile();
+    const std::lock_guard lock (mutex);
 
-    if (! file.existsAsFile())
+    const auto readCategories = [this] (const juce::var& root)
+    {
+        const auto* elements = root["categories"].getArray();
+
+        if (elements == nullptr)
+            return false;
+
+        categories.clear();
+
+        for (const auto& element : *elements)
+            categories.push_back (CustomCategory::fromVar (element));
+
+        sort (categories);
+        return true;
+    };
+
+    if (storeFile.load (readCategories) == JsonStoreFile::Outcome::missing)
     {
         categories.clear();
-        log ("No config file found, starting with empty categories");
+        logLine ("No config file found, starting with empty categories");
         return;
     }
 
-    log ("Loading from: " + file.getFullPathName());
+    logLine ("Loading from: " + storeFile.getFile().getFullPathName());
+    logLine ("Loaded " + juce::String (categories.size()) + " categories");
+}
 
-    if (const auto json = juce::JSON::parse (file); json["categories"].isArray())
+void CustomCategoryManager::save()
+{
+    const std::lock_guard lock (mutex);
+    writeFile();
+}
+
+void CustomCategoryManager::writeFile()
+{
+    logLine ("Saving to: " + getConfigFile().getFullPathName());
+
+    juce::Array<juce::var> elements;
+
+    for (const auto& category : categories)
+        elements.add (category.toVar());
+
+    if (storeFile.saveText (juce::JSON::toString (makePayload ({ { "version", fileVersion }, { "categories", elements } }), true)))
+        logLine ("Saved " + juce::String (categories.size()) + " categories");
+    else
+        logLine ("ERROR: Failed to save categories");
+}
+
+void CustomCategoryManager::commit (std::unique_lock<std::mutex> lock)
+{
+    sort (categories);
+    writeFile();
+    lock.unlock();
+
+    if (onCategoriesChanged)
+        onCategoriesChanged();
+}
+
+//==============================================================================
+juce::Uuid CustomCategoryManager::addCategory (const juce::String& name, float minFreq, float maxFreq, const juce::Colour& colour,
+                                               int priority, const juce::String& letter, DrumCategory baseCategory)
+{
+    logLine ("Adding category: " + name + " (" + juce::String (minFreq) + "-" + juce::String (maxFreq) + " Hz) letter=" + letter
+             + " baseCategory=" + DrumMapping::getCategoryName (baseCategory));
+
+    CustomCategory added { name, minFreq, maxFreq, colour, CustomCategory::shortenLetter (letter), priority, true, baseCategory, juce::Uuid() };
+    std::unique_lock lock (mutex);
+
+    if (const auto* owner = findFirst (categories, hasColour (colour)))
+        added.color = replaceTakenColour (*owner, categories);
+
+    categories.push_back (added);
+    commit (std::move (lock));
+
+    logLine ("Category added with ID: " + added.id.toString() + " color: " + added.color.toDisplayString (true));
+    return added.id;
+}
+
+bool CustomCategoryManager::updateCategory (const juce::Uuid& id, const CustomCategory& values)
+{
+    logLine ("Updating category: " + id.toString());
+
+    std::unique_lock lock (mutex);
+    auto* stored = findFirst (categories, hasId (id));
+
+    if (stored == nullptr)
     {
-        categories.clear();
-
-        for (const auto& element : *json["categories"].getArray())
-            categories.push_back (CustomCategory::fromVar (element));
-
-        std::stable_sort (categories.begin(), categories.end(), [] (const auto& a, const auto& b) { return a.priority < b.priority; });
+        logLine ("Category not found for update");
+        return false;
     }
 
-    log ("Loaded " + juce::String (categories.size()) + " categories");
+    auto updated = values;
+    updated.id = id;
+
+    if (const auto* owner = findFirst (categories, [&] (const auto& other) { return other.id != id && other.color == values.color; }))
+        updated.color = replaceTakenColour (*owner, categories);
+
+    *stored = updated;
+    commit (std::move (lock));
+
+    logLine ("Category updated successfully with color: " + updated.color.toDisplayString (true));
+    return true;
+}
+
+bool CustomCategoryManager::removeCategory (const juce::Uuid& id)
+{
+    logLine ("Removing category: " + id.toString());
+
+    std::unique_lock lock (mutex);
+    const auto firstRemoved = std::remove_if (categories.begin(), categories.end(), hasId (id));
+
+    if (firstRemoved == categories.end())
+    {
+        logLine ("Category not found for removal");
+        return false;
+    }
+
+    categories.erase (firstRemoved, categories.end());
+    commit (std::move (lock));
+
+    logLine ("Category removed successfully");
+    return true;
+}
+
+void CustomCategoryManager::replaceAll (std::vector<CustomCategory> newCategories)
+{
+    // The replacement avoids the colours of later categories too, or it would take their samples from them.
+    for (auto& category : newCategories)
+        if (const auto* owner = findFirst (newCategories, hasColour (category.color)); owner != &category)
+            category.color = replaceTakenColour (*owner, newCategories);
+
+    std::unique_lock lock (mutex);
+    categories = std::move (newCategories);
+    commit (std::move (lock));
+}
+
+void CustomCategoryManager::sortByPriority()
+{
+    const std::lock_guard lock (mutex);
+    sort (categories);
+}
+
+//==============================================================================
+std::vector<CustomCategory> CustomCategoryManager::getSnapshot() const
+{
+    const std::lock_guard lock (mutex);
+    return categories;
+}
+
+const CustomCategory* CustomCategoryManager::getCategory (const juce::Uuid& id) const
+{
+    const std::lock_guard lock (mutex);
+    return findFirst (categories, hasId (id));
+}
+
+const CustomCategory* CustomCategoryManager::getCategoryByName (const juce::String& name) const
+{
+    const std::lock_guard lock (mutex);
+    return findFirst (categories, [&] (const auto& category) { return category.name.equalsIgnoreCase (name); });
+}
+
+const CustomCategory* CustomCategoryManager::classifyFrequency (float hz) const
+{
+    const std::lock_guard lock (mutex);
+    return classifyFrequency (categories, hz);
+}
+
+const CustomCategory* CustomCategoryManager::classifyFrequency (const std::vector<CustomCategory>& snapshot, float hz)
+{
+    return findFirst (snapshot, [hz] (const auto& category)
+                      { return category.enabled && category.minFrequency <= hz && hz <= category.maxFrequency; });
+}
+
+juce::Colour CustomCategoryManager::getColorForFrequency (float hz) const
+{
+    const std::lock_guard lock (mutex);
+
+    if (const auto* category = classifyFrequency (categories, hz))
+        return category->color;
+
+    const auto bands = getBuiltInCategories();
+    const auto band = std::find_if (bands.rbegin(), bands.rend(), [hz] (const auto& b) { return hz >= b.minFrequency; });
+    return band != bands.rend() ? band->color : bands.front().color;
+}
+
+juce::Colour CustomCategoryManager::generateUniqueColor() const
+{
+    const std::lock_guard lock (mutex);
+    return colourUnusedIn (categories);
+}
+
+std::vector<CustomCategoryManager::BuiltInCategory> CustomCategoryManager::getBuiltInCategories()
+{
+    return { { "Kick", 20.0f, 250.0f, juce::Colour (0xff00ffff), "Bass drums, 808s, sub bass" },
+             { "Snare", 250.0f, 800.0f, juce::Colour (0xffff6b6b), "Snares, claps, rimshots" },
+             { "Tom", 800.0f, 3000.0f, juce::Colour (0xff95e1a3), "Toms, congas, percussion" },
+             { "HiHat", 3000.0f, 20000.0f, juce::Colour (0xffffe66d), "Hi-hats, cymbals, shakers" } };
 }
 
 } // namespace kv5

@@ -2,6 +2,7 @@
 
 #include "core/Juce.h"
 #include "classification/DrumCategory.h"
+#include "core/JsonStoreFile.h"
 
 namespace kv5
 {
@@ -19,13 +20,34 @@ struct CustomCategory
     DrumCategory baseCategory = DrumCategory::Perc;
     juce::Uuid id = juce::Uuid::null();
 
+    juce::var toVar() const;
     static CustomCategory fromVar (const juce::var& json);
+
+    /** The first two characters in upper case. */
+    static juce::String shortenLetter (const juce::String& text);
+
+    /** The same, but "?" for an empty text. */
+    static juce::String letterOrPlaceholder (const juce::String& text);
 };
 
-/** The process-wide store of the user's drum categories. */
+/** The process-wide store of the user's drum categories. Every change is saved at once.
+
+    Changes come from the message thread, and only there do getCategories() and the pointers of the look-ups stay
+    valid, until the next change. Other threads read getSnapshot().
+
+    Samples are tied to a category by its colour, so a colour that is taken is replaced by a free one.
+*/
 class CustomCategoryManager
 {
 public:
+    struct BuiltInCategory
+    {
+        juce::String name;
+        float minFrequency, maxFrequency; // Hz
+        juce::Colour color;
+        juce::String description;
+    };
+
     /** The first call reads the saved categories. */
     static CustomCategoryManager& getInstance();
 
@@ -34,13 +56,58 @@ public:
     /** Replaces the list by what the file holds. A file that can't be understood leaves the list as it is. */
     void load();
 
+    /** After a failure the list stays in memory, for the next save. */
+    void save();
+
+    juce::Uuid addCategory (const juce::String& name, float minFreq, float maxFreq, const juce::Colour& colour, int priority,
+                            const juce::String& letter, DrumCategory baseCategory);
+
+    /** Takes everything but the id from `values`. False when there is no such category. */
+    bool updateCategory (const juce::Uuid& id, const CustomCategory& values);
+    bool removeCategory (const juce::Uuid& id);
+
+    /** One change with one save. Of two categories with one colour the earlier keeps it. */
+    void replaceAll (std::vector<CustomCategory> newCategories);
+
+    /** Categories of equal priority keep their order. */
+    void sortByPriority();
+
     /** In ascending priority. */
     const std::vector<CustomCategory>& getCategories() const { return categories; }
+    std::vector<CustomCategory> getSnapshot() const;
+
+    const CustomCategory* getCategory (const juce::Uuid& id) const;
+
+    /** Ignores case. */
+    const CustomCategory* getCategoryByName (const juce::String& name) const;
+
+    /** The first enabled category whose range holds the frequency, or null. */
+    const CustomCategory* classifyFrequency (float hz) const;
+
+    /** The same in a snapshot. */
+    static const CustomCategory* classifyFrequency (const std::vector<CustomCategory>& snapshot, float hz);
+
+    /** The colour of the matching category, else that of the built-in band. */
+    juce::Colour getColorForFrequency (float hz) const;
+
+    juce::Colour generateUniqueColor() const;
+
+    /** Four bands from 20 Hz to 20 kHz, the lowest first. */
+    static std::vector<BuiltInCategory> getBuiltInCategories();
 
     juce::File getConfigFile() const;
 
+    /** Called after a change has been saved. */
+    std::function<void()> onCategoriesChanged;
+
 private:
+    /** Sorts, saves and tells the listener, who may call back: the lock is given up before. */
+    void commit (std::unique_lock<std::mutex> lock);
+    void writeFile();
+
+    mutable std::mutex mutex;
     std::vector<CustomCategory> categories;
+    JsonStoreFile storeFile { getConfigFile() };
 
     JUCE_DECLARE_NON_COPYABLE (CustomCategoryManager)
 };
