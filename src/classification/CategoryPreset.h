@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/** A named set of rows of the category editor. */
+struct CategoryPreset
+{
+    struct CategoryData
+    {
+        juce::String name;
+        float minFreq = 0.0f; // Hz
+        float maxFreq = 20000.0f;
+        juce::Colour color;
+        juce::String letter { "?" };
+    };
+
+    /** The preset that always exists. Its custom rows are the stored categories, not a list of its own. */
+    static constexpr const char* defaultName = "Default";
+
+    juce::String name;
+    std::vector<CategoryData> builtInCategories, customCategories;
+
+    juce::var toVar() const;
+    static CategoryPreset fromVar (const juce::var& json);
+};
+
+} // namespace kv5
