@@ -12,7 +12,7 @@ RealtimeGuard::~RealtimeGuard() noexcept
     activeGuard = outer;
 }
 
-#if defined(__linux__) && defined(__GLIBC__) && ! defined(__SANITIZE_ADDRESS__) && ! defined(__SANITIZE_THREAD__)
+#if defined(__linux__) && defined(__GLIBC__) && ! defined(KORVANE_SANITIZED)
 
 #include <cstdlib>
 #include <dlfcn.h>
