@@ -26,7 +26,7 @@ void RootComponent::connectPages()
         switchTo (chatPage);
     };
 
-    browser_.onHome = [this] { switchTo (startPage); };
+    browser_.onBack = [this] { switchTo (startPage); };
     browser_.onOpenInPreview = [this] (const juce::File& file) { openInPreview (file); };
     browser_.onOpenInEditor = [this] (const juce::File& file)
     {

@@ -65,13 +65,13 @@ juce::String cleanFileName (const juce::String& typedName)
     return cleaned;
 }
 
-juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, const juce::String& extension)
+juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, const juce::String& extension, int firstNumber)
 {
     const auto ending = extension.isEmpty() ? juce::String() : "." + extension.trimCharactersAtStart (".");
 
-    for (int number = 1;; ++number)
+    for (int number = firstNumber - 1;; ++number)
     {
-        const auto file = childNamed (folder, stem + (number > 1 ? "_" + juce::String (number) : juce::String()) + ending);
+        const auto file = childNamed (folder, stem + (number >= firstNumber ? "_" + juce::String (number) : juce::String()) + ending);
 
         if (! file.exists())
             return file;

@@ -30,9 +30,9 @@ juce::File childNamed (const juce::File& folder, const juce::String& name);
 juce::String cleanFileName (const juce::String& typedName);
 
 /** The first of "stem.ext", "stem_2.ext", "stem_3.ext" … that doesn't exist in the folder.
-    The extension may be empty, for a new folder.
+    The extension may be empty, for a new folder. With a first number of 1, "stem_1.ext" is tried too.
 */
-juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, const juce::String& extension);
+juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, const juce::String& extension, int firstNumber = 2);
 
 /** The visible files with one of the extensions ("wav", "aif" …, in any letter case), sorted by path.
     Never follows a link back into a folder it is in.

@@ -1,46 +1,340 @@
 #include "pages/browser/SampleBrowserPage.h"
+#include "core/AppAccess.h"
+#include "core/AppSettings.h"
+#include "core/TaggedLog.h"
+#include "core/Text.h"
+#include "audio/AudioFormats.h"
+#include "audio/MidiMappingService.h"
+#include "audio/SequencerAudioSource.h"
+#include "pages/browser/BrowserColours.h"
+#include "pages/browser/DroppableTreeView.h"
+#include "pages/browser/EqDividerComponent.h"
+#include "pages/browser/FolderTreeItem.h"
+#include "pages/browser/OneShot.h"
+#include "pages/browser/SampleTile.h"
 
 namespace kv5
 {
 
-SampleBrowserPage::SampleBrowserPage() : NamedPage ("Sample Browser") {}
+static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
+static constexpr TaggedLog logEngine { "[TARGET] [SampleBrowserPage] " };
+static constexpr TaggedLog logTeardown { "[DESTRUCTOR] " };
 
-void SampleBrowserPage::loadFolder (const juce::File& folder, bool)
+static constexpr SamplePreviewCache::Config previewCacheConfig { 512 * 1024 * 1024, 60000, 2 };
+
+SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
 {
-    libraryMode_ = false;
-    currentFolder_ = folder;
-    repaint();
+    setOpaque (true);
+    setWantsKeyboardFocus (true);
+    registerAudioFormats (formatManager_);
+    previewThread_.startThread();
 
-    if (onGridReady)
-        onGridReady();
+    previewCache_ = std::make_unique<SamplePreviewCache> (formatManager_, previewCacheConfig);
+    previewCache_->addListener (this);
+    logLine ("Sample preview cache initialized");
+
+    addModeControls();
+    setupFolderTreeView();
+    addLibraryControls();
+
+    addAndMakeVisible (homeButton_);
+    homeButton_.onClick = [this] { juce::NullCheckedInvocation::invoke (onBack); };
+
+    addAndMakeVisible (gridViewport_);
+    gridViewport_.setViewedComponent (&gridContent_, false);
+    gridViewport_.setScrollBarsShown (false, false);
+
+    buildAudioChain();
+    createFrequencyChart();
+    loadAnalysisCacheFromDisk();
+    loadFolderCacheFromDisk();
+
+    if (auto* bus = AppAccess::bus())
+    {
+        connectToVariations (*bus);
+        connectToPatternLearning (*bus);
+        connectToSampler (*bus);
+    }
+
+    addPreviewControls();
+    addSelectionControls();
+    updateBatchInfo();
+    livingPages_.push_back (this);
 }
 
-void SampleBrowserPage::loadBatchResults (const juce::File& folder, const std::map<juce::String, std::vector<juce::File>>&)
+SampleBrowserPage::~SampleBrowserPage()
 {
-    loadFolder (folder, true);
+    logTeardown ("=== SampleBrowserPage DESTRUCTOR START ===");
+    alive_.expire();
+    livingPages_.erase (std::find (livingPages_.begin(), livingPages_.end(), this));
+
+    if (folderTreeView_ != nullptr)
+        folderTreeView_->setRootItem (nullptr);
+
+    previewCache_->removeListener (this);
+    cleanupTrimBackups();
+    stopTimer();
+
+    if (eqProcessor_.isBusy())
+        logTeardown ("Stopping EQ processor thread");
+
+    stopAnalysis();
+    previewThread_.stopThread (-1); // with a time limit the framework would kill it
+    subscriptions_.clear();
+    hostTempoSubscription_.clear();
+
+    if (midiService_ != nullptr)
+        midiService_->setSampleCache (nullptr);
+
+    stopAndReleaseAudioSafely();
+    logTeardown ("=== SampleBrowserPage DESTRUCTOR COMPLETE ===");
 }
 
-void SampleBrowserPage::enterLibraryMode()
+//==============================================================================
+void SampleBrowserPage::addModeControls()
 {
-    libraryMode_ = true;
-    repaint();
+    for (auto* label : { &batchLabel_, &selectionLabel_ })
+    {
+        addAndMakeVisible (label);
+        label->setColour (juce::Label::textColourId, juce::Colours::whitesmoke.withAlpha (0.75f));
+    }
+
+    batchLabel_.setJustificationType (juce::Justification::centred);
+    selectionLabel_.setJustificationType (juce::Justification::centredRight);
+
+    for (auto* button : { &prevPageButton_, &nextPageButton_, &showSelectedButton_ })
+        addAndMakeVisible (button);
+
+    prevPageButton_.onClick = [this] { turnPage (-1); };
+    nextPageButton_.onClick = [this] { turnPage (1); };
+    showSelectedButton_.onClick = [this] { toggleShowSelected(); };
+
+    addChildComponent (selectBySongButton_);
+    BrowserColours::songButton.applyTo (selectBySongButton_);
+    selectBySongButton_.onClick = [this] { showSelectBySongMenu(); };
+
+    addAndMakeVisible (libraryButton_);
+    BrowserColours::libraryButton.applyTo (libraryButton_);
+    libraryButton_.onClick = [this] { toggleLibraryMode(); };
 }
 
-void SampleBrowserPage::loadLibraryFolder (const juce::File& folder)
+void SampleBrowserPage::addLibraryControls()
 {
-    libraryMode_ = true;
-    currentLibraryFolder_ = folder;
-    repaint();
+    for (auto* button : { &folderTreeToggleButton_, &addFolderButton_ })
+    {
+        addChildComponent (button);
+        BrowserColours::libraryButton.applyTo (*button);
+    }
+
+    folderTreeToggleButton_.setButtonText (utf8 ("«"));
+    folderTreeToggleButton_.onClick = [this]
+    {
+        folderTreeCollapsed_ = ! folderTreeCollapsed_;
+        folderTreeToggleButton_.setButtonText (utf8 (folderTreeCollapsed_ ? "»" : "«"));
+        resized();
+        repaint();
+    };
+
+    addFolderButton_.onClick = [this]
+    {
+        logLine ("+ Add Folder clicked");
+        addLibraryFolder();
+    };
 }
 
-void SampleBrowserPage::setDetectedBPM (double) {}
-void SampleBrowserPage::updateSampleAudio (int, const juce::AudioBuffer<float>&, const juce::String&) {}
-void SampleBrowserPage::stopBackgroundWork() {}
-void SampleBrowserPage::logMLStatus() {}
-
-juce::String SampleBrowserPage::getDetail() const
+void SampleBrowserPage::addPreviewControls()
 {
-    return (libraryMode_ ? currentLibraryFolder_ : currentFolder_).getFullPathName();
+    const struct
+    {
+        juce::Button& button;
+        const char* tooltip;
+        void (SampleBrowserPage::*onClick)();
+    } controls[] = {
+        { polyButton_, "Toggle polyphonic / monophonic MIDI triggering", &SampleBrowserPage::togglePolyphony },
+        { sampleTriggerButton_, "Sample trigger: One-shot (S:1SH) or Gate-mode (S:GAT)", &SampleBrowserPage::toggleSampleTrigger },
+        { loopTriggerButton_, "Loop trigger: One-shot (L:1SH) or Gate-mode (L:GAT)", &SampleBrowserPage::toggleLoopTrigger },
+        { previewLoopToggle_, "Preview Loop: when ON, clicking a sound tile loops the sample continuously", &SampleBrowserPage::previewLoopChanged },
+        { dawSyncToggle_, "Sync sequencer tempo to DAW host BPM (VST3 only)", &SampleBrowserPage::dawSyncChanged },
+    };
+
+    for (const auto& control : controls)
+    {
+        addAndMakeVisible (control.button);
+        control.button.setTooltip (control.tooltip);
+        control.button.onClick = [this, handler = control.onClick] { (this->*handler)(); };
+    }
+
+    for (auto* button : { &polyButton_, &sampleTriggerButton_, &loopTriggerButton_ })
+        BrowserColours::triggerButton.applyTo (*button);
+
+    previewLoopToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colours::cyan);
+    dawSyncToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colours::orange);
+
+    addChildComponent (midiLearnOverlay_);
+    midiLearnOverlay_.setJustificationType (juce::Justification::centred);
+    midiLearnOverlay_.setColour (juce::Label::backgroundColourId, juce::Colour (0xdd1a1a2a));
+    midiLearnOverlay_.setColour (juce::Label::textColourId, juce::Colours::white);
+    midiLearnOverlay_.setColour (juce::Label::outlineColourId, juce::Colour (0xff1e6feb));
+}
+
+void SampleBrowserPage::addSelectionControls()
+{
+    for (auto* button : { &selectAllButton_, &clearAllButton_, &exportSelectedButton_, &exportToLibraryButton_ })
+        addAndMakeVisible (button);
+
+    selectAllButton_.onClick = [this] { selectAllSamples(); };
+    clearAllButton_.onClick = [this] { clearSelection(); };
+
+    exportSelectedButton_.onClick = [this]
+    {
+        if (requireSelection ("Please select samples to export first."))
+            showExportDialog();
+    };
+
+    exportToLibraryButton_.onClick = [this]
+    {
+        if (requireSelection ("Please select samples to export to library first."))
+            showExportToLibraryDialog();
+    };
+}
+
+//==============================================================================
+void SampleBrowserPage::connectToVariations (EventBus& bus)
+{
+    subscriptions_.add (bus, "kv5.variation.engine.changed.ui", [this] (const juce::var& payload)
+                        {
+                            if (payload.hasProperty ("sampleIndex"))
+                                handleEngineChanged (payload["sampleIndex"], payload["engine"].toString());
+                        });
+
+    subscriptions_.add (bus, "kv5.variation.settings.changed", [this] (const juce::var& payload)
+                        {
+                            if (! payload.hasProperty ("defaultEngine"))
+                                return;
+
+                            const auto key = payload["defaultEngine"].toString();
+                            engineColors_.setDefaultEngine (engineTypeFromName (key));
+                            logEngine ("Default engine updated to: " + key);
+                        });
+
+    juce::String key;
+    withAppSettings ([&key] (juce::PropertiesFile& settings) { key = settings.getValue ("variationDefaultEngine", "dynamic"); });
+    engineColors_.setDefaultEngine (engineTypeFromName (key));
+    logEngine ("Initial default engine loaded: " + key);
+}
+
+void SampleBrowserPage::connectToPatternLearning (EventBus& bus)
+{
+    const auto withItsFile = [this] (void (SampleBrowserPage::*learn) (const juce::File&))
+    {
+        return [this, learn] (const juce::var& payload)
+        {
+            const auto path = payload["file"].toString();
+
+            if (juce::File::isAbsolutePath (path) && juce::File (path).existsAsFile())
+                (this->*learn) (juce::File (path));
+        };
+    };
+
+    subscriptions_.add (bus, "sample_browser.learn_pattern_from_audio", withItsFile (&SampleBrowserPage::learnPatternFromAudio));
+    subscriptions_.add (bus, "sample_browser.learn_and_apply_to_sequencer", withItsFile (&SampleBrowserPage::learnAndApplyToSequencer));
+}
+
+void SampleBrowserPage::connectToSampler (EventBus& bus)
+{
+    midiService_ = AppAccess::service<MidiMappingService> ("midi_mapping");
+
+    if (midiService_ != nullptr)
+        midiService_->setSampleCache (previewCache_.get());
+
+    logLine (midiService_ != nullptr ? "MidiMappingService: found cache connected: yes" : "MidiMappingService: not found cache connected: no");
+
+    subscriptions_.add (bus, "midi.learn.locked", [this] (const juce::var&)
+                        {
+                            hideMidiLearnOverlay();
+                            repaint();
+                        });
+    subscriptions_.add (bus, "midi.pad.triggered", [this] (const juce::var& payload) { handlePadTriggered (payload); });
+    subscriptions_.add (bus, "midi.pad.stopped", [this] (const juce::var& payload) { handlePadStopped (payload); });
+}
+
+//==============================================================================
+bool SampleBrowserPage::keyPressed (const juce::KeyPress& key)
+{
+    if (key.isKeyCode (juce::KeyPress::upKey) && isVariationGridOpen())
+    {
+        logLine (utf8 ("keyPressed: Up arrow — closing variation grid"));
+        closeVariationExpansion();
+        return true;
+    }
+
+    const auto isShortcut = key.getModifiers().isCommandDown() || key.getModifiers().isCtrlDown();
+    return ! isShortcut && playKey (key);
+}
+
+void SampleBrowserPage::mouseDown (const juce::MouseEvent& event)
+{
+    logLine ("mouseDown: libraryMode=" + yesOrNo (libraryMode_) + " isPopup=" + yesOrNo (event.mods.isPopupMenu())
+             + " isRightButton=" + yesOrNo (event.mods.isRightButtonDown()));
+
+    if (! event.mods.isPopupMenu() || ! libraryMode_ || folderTreeView_ == nullptr || ! folderTreeView_->isVisible())
+        return;
+
+    const auto position = event.getEventRelativeTo (folderTreeView_.get()).getPosition();
+
+    if (! folderTreeView_->getLocalBounds().contains (position))
+        return;
+
+    if (folderTreeView_->getItemAt (position.y) != nullptr)
+    {
+        logLine ("Right-click on tree item - letting FolderTreeItem handle it");
+        return;
+    }
+
+    logLine ("Right-click on tree view EMPTY background");
+    juce::PopupMenu menu;
+    menu.addItem (1, "Add Folder...");
+    showMenu (std::move (menu),
+              juce::PopupMenu::Options().withTargetScreenArea ({ event.getScreenX(), event.getScreenY(), 1, 1 }),
+              [this] (int) { addLibraryFolder(); });
+}
+
+void SampleBrowserPage::visibilityChanged()
+{
+    if (! isVisible())
+    {
+        releaseHeldKeys();
+        return;
+    }
+
+    ensureAudioReady();
+    resumeAnalysis();
+}
+
+//==============================================================================
+void SampleBrowserPage::showMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text)
+{
+    juce::AlertWindow::showMessageBoxAsync (icon, title, text, "OK");
+}
+
+void SampleBrowserPage::showMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> onChosen)
+{
+    menu.showMenuAsync (options, [alive = alive_.token(), answer = std::move (onChosen)] (int id)
+                        {
+                            if (alive && id != 0)
+                                answer (id);
+                        });
+}
+
+void SampleBrowserPage::chooseFolder (const juce::String& title, const juce::File& startFolder, std::function<void (const juce::File&)> onChosen)
+{
+    auto chooser = std::make_shared<juce::FileChooser> (title, startFolder);
+    chooser->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectDirectories,
+                          [chooser, alive = alive_.token(), answer = std::move (onChosen)] (const juce::FileChooser&)
+                          {
+                              if (alive)
+                                  answer (chooser->getResult());
+                          });
 }
 
 } // namespace kv5

@@ -1,47 +1,547 @@
 #pragma once
 
-#include "core/NamedPage.h"
+#include "core/Subscriptions.h"
+#include "core/Worker.h"
+#include "audio/SamplePreviewCache.h"
+#include "classification/DrumAnalyzer.h"
+#include "classification/DrumCategory.h"
+#include "variations/EngineColorManager.h"
+
+#include <set>
 
 namespace kv5
 {
 
-/** Shows the samples of a folder, or of the drum library, as tiles. */
-class SampleBrowserPage : public NamedPage
+class DroppableTreeView;
+class EqDividerComponent;
+class FolderTreeItem;
+class MidiMappingService;
+class SequencerAudioSource;
+struct BrowserLayout;
+struct CustomCategory;
+
+/** Shows the samples of a folder, or of the drum library, as pages of twenty tiles to play, sort, trim and export.
+
+    A sample index is a position in files_. It holds only until replaceListing(), so whatever waits for a dialog
+    or a worker keeps the file and asks indexOfFile() afterwards. What should outlast a listing is kept by path.
+
+    Each section below names the SampleBrowserPage<Theme>.cpp that holds it. Message thread only: the workers at the
+    end are given copies and post their results.
+*/
+class SampleBrowserPage : public juce::Component,
+                          public juce::Timer,
+                          public SamplePreviewCache::Listener
 {
 public:
-    SampleBrowserPage();
+    class Tile;
+    class OneShot;
 
-    std::function<void()> onHome;
+    /** What the analysis found in a file, valid while the file keeps its time and size. */
+    struct AnalysisCacheEntry
+    {
+        float frequency = 0.0f; ///< In Hz.
+        juce::Colour colour;
+        DrumAnalyzer::DrumSubType subType = DrumAnalyzer::DrumSubType::Unknown;
+        bool isLoop = false;
+        juce::int64 modTime = 0; ///< In milliseconds since 1970.
+        juce::int64 size = 0;
+        bool silent = false;
+    };
+
+    /** What the learning classifier made of a file. */
+    struct MLClassificationData
+    {
+        DrumCategory category = DrumCategory::Unknown; ///< Unknown for no result.
+        float confidence = 0.0f;
+        bool confident = false;
+    };
+
+    /** The audio files below a library folder, as they were at the folder's modification time. */
+    struct FolderCacheEntry
+    {
+        juce::StringArray files;
+        juce::int64 modTime = 0; ///< In milliseconds since 1970.
+        int fileCount = 0;
+    };
+
+    /** The sample whose tile shows a preview's progress, and the one on which the last preview fades. */
+    struct PlaybackState
+    {
+        bool playing = false;
+        int playingIndex = -1;
+        float progress = 0.0f;
+        bool fading = false;
+        int fadingIndex = -1;
+        float fadeStartPosition = 0.0f;
+        float fadeLevel = 1.0f;
+    };
+
+    //==============================================================================
+    // The shell: construction, controls, keys and mouse, notices (SampleBrowserPage.cpp)
+
+    SampleBrowserPage();
+    ~SampleBrowserPage() override;
+
+    std::function<void()> onBack;
+
+    /** Called once for each loaded folder, when its first page of tiles stands. May clear itself. */
     std::function<void()> onGridReady;
+
     std::function<void (const juce::File&)> onOpenInPreview;
     std::function<void (const juce::File&)> onOpenInEditor;
-
-    /** A fresh listing reads the folder itself instead of the platform's search index. */
-    void loadFolder (const juce::File& folder, bool fresh);
-    void loadBatchResults (const juce::File& folder, const std::map<juce::String, std::vector<juce::File>>& filesBySong);
-    void enterLibraryMode();
-    void loadLibraryFolder (const juce::File& folder);
-    void setDetectedBPM (double bpm);
-    void updateSampleAudio (int index, const juce::AudioBuffer<float>& edited, const juce::String& samplePath);
-
-    /** Stops everything the page does on its own while it is out of view. */
-    void stopBackgroundWork();
-
-    void logMLStatus();
 
     const juce::File& getCurrentFolder() const noexcept { return currentFolder_; }
     const juce::File& getLibraryFolder() const noexcept { return currentLibraryFolder_; }
     bool isInLibraryMode() const noexcept { return libraryMode_; }
 
-private:
-    juce::String getDetail() const override;
+    bool keyPressed (const juce::KeyPress& key) override;
+    void mouseDown (const juce::MouseEvent& event) override;
+    void visibilityChanged() override;
 
-    // Without a parent: it serves every component of the program.
-    juce::TooltipWindow tooltipWindow_ { nullptr, 700 };
+    //==============================================================================
+    // Loading: folders, batches of songs, the listing
 
+    /** Returns at once. A fresh folder is read itself, because the platform's search index doesn't know its files yet. */
+    void loadFolder (const juce::File& folder, bool fresh);
+    void loadBatchResults (const juce::File& combinedDir, const std::map<juce::String, std::vector<juce::File>>& filesBySong);
+    void setDetectedBPM (double bpm);
+
+    /** -1 when the file isn't listed. */
+    int indexOfFile (const juce::File& file) const;
+
+    /** The edited copy of a sample where there is one, else the sample. */
+    juce::File shownFile (int index) const;
+
+    //==============================================================================
+    // Grid: the visible set, its pages and their tiles
+
+    /** Applies all filters and shuffles every page anew. Leaves the tiles as they are. */
+    void updateVisible();
+    void rebuildGrid();
+    void updateBatchInfo();
+    void updateSelectionInfo();
+
+    /** The four above, as they are due after a change of the listing or of a filter. */
+    void refreshGrid();
+
+    /** Builds the tiles a few at a time and then calls onGridReady. */
+    void rebuildGridProgressive();
+    void preloadVisibleSamples();
+
+    /** The samples of the current page in the order of their tiles. */
+    juce::Array<juce::File> getVisibleSampleFiles() const;
+
+    /** Null when the sample isn't on the current page. */
+    Tile* findTileForIndex (int index) const;
+
+    //==============================================================================
+    // Layout
+
+    void paint (juce::Graphics& g) override;
+    void resized() override;
+
+    //==============================================================================
+    // Selection
+
+    void handleTileClick (int index, bool shift);
+
+    /** Never deselects and never leaves the current page. */
+    void selectRange (int anchorIndex, int clickedIndex);
+    void selectAllOnPage();
+    void selectAllSamples();
+    void deselectAllOnPage();
+    void deselectAll();
+    void updateShowSelectedToggle();
+
+    //==============================================================================
+    // Songs: which song a sample was cut from, and showing one song alone
+
+    static const std::array<juce::Colour, 8> songColorPalette_;
+
+    /** Registers a name that is new. -1 for the empty name. */
+    int getSongIndex (const juce::String& songName);
+    juce::Colour getSongColor (const juce::String& songName);
+
+    /** In the order of their registration. */
+    std::vector<juce::String> getUniqueSongNames() const;
+    void showSelectBySongMenu();
+    void filterBySongName (const juce::String& songName);
+    void clearSongFilter();
+
+    //==============================================================================
+    // State: what a plug-in host keeps of the view
+
+    void writeViewState (juce::ValueTree& tree) const;
+
+    /** Tries again for a few seconds, since the folder may be loaded only afterwards. */
+    void readViewState (const juce::ValueTree& tree);
+
+    //==============================================================================
+    // Audio: previews, pads and keys
+
+    /** Connects the preview chain to the output unless it is. False when there is no output. */
+    bool ensureAudioReady();
+    void playFileFromCache (const juce::File& file);
+
+    /** Ends the preview that sounds and forgets which tile it belongs to. */
+    void stopPreview();
+
+    /** Stops everything the page does on its own while it is out of view. Waits for nothing. */
+    void stopBackgroundWork();
+    void stopAndReleaseAudioSafely();
+    void synchronizeTilePlaybackStates();
+    void showMidiLearnOverlay (const juce::String& sampleName);
+    void hideMidiLearnOverlay();
+
+    void timerCallback() override;
+    void sampleLoaded (const juce::File& file) override;
+    bool keyStateChanged (bool isKeyDown) override;
+    void focusLost (FocusChangeType cause) override;
+
+    //==============================================================================
+    // Edits: trimming, and the results of the wave editor
+
+    bool hasTrimBackup (int index) const;
+    void applyTrim (int index);
+    void undoTrim (int index);
+    void cleanupTrimBackups();
+
+    /** Keeps an edit as a temporary copy that stands in for the sample. The path decides which sample is meant. */
+    void updateSampleAudio (int index, const juce::AudioBuffer<float>& edited, const juce::String& samplePath);
+
+    //==============================================================================
+    // Library: the remembered folders, their tree and their menu
+
+    /** For the way in from the start page, with no samples to return to. */
+    void enterLibraryMode();
+    void toggleLibraryMode();
+    void setupFolderTreeView();
+    void rebuildLibraryTree();
+    void applyFolderColorsToTree();
+    FolderTreeItem* findFolderTreeItem (const juce::File& folder);
+
+    /** A transparent or grey colour takes the mark away. */
+    void setFolderCategoryColor (const juce::File& folder, const juce::Colour& colour);
+    void showLibraryContextMenu (const juce::MouseEvent& event, const juce::File& folder);
+
+    /** Asks for a folder and hands it to addToLibrary(). */
+    void addLibraryFolder();
+
+    /** Appends the folder, saves the list and rebuilds the tree. False when it was listed already. */
+    bool addToLibrary (const juce::File& folder);
+    void removeLibraryFolder (const juce::File& folder);
+    void onLibraryFolderSelected (const juce::File& folder);
+    void loadLibraryFolder (const juce::File& folder);
+
+    //==============================================================================
+    // FolderCache: the listings of library folders, kept between runs
+
+    juce::File getFolderCacheFile() const;
+    void loadFolderCacheFromDisk();
+    void saveFolderCacheToDisk();
+
+    //==============================================================================
+    // Moves: samples into other folders, by menu or by a drop on the tree
+
+    void moveSampleToFolder (int index);
+    void moveSelectedSamplesToFolder();
+    void moveSamplesToFolder (const std::vector<int>& indices, const juce::File& destination);
+    void handleFilesDroppedOnFolder (const juce::StringArray& paths, const juce::File& target, bool move);
+
+    //==============================================================================
+    // Analysis: colours, silence and the frequency chart
+
+    void startProgressiveEqDividerLoading();
+    void loadAnalysisCacheFromDisk();
+    void logMLStatus();
+
+    //==============================================================================
+    // Classify: categories given by hand. Other means back to automatic; the colour follows from the category.
+
+    void applyClassificationOverride (int index, DrumCategory category, bool reset);
+    void classifySelectedSamples (DrumCategory category, const juce::Colour&);
+    void classifySelectedAsCustom (const CustomCategory& category);
+    void classifyFolderSamples (const juce::File& folder, DrumCategory category, const juce::Colour&);
+    void classifyFolderAsCustom (const juce::File& folder, const CustomCategory& category);
+    void loadClassifications();
+    void saveClassifications();
+
+    /** The manual category, else the confident learned one, else that of the analysis. */
+    DrumCategory categoryOf (int index) const;
+
+    /** Empties the manual classifications of every living page, after the settings have lost theirs. */
+    static void forgetManualClassifications();
+
+    //==============================================================================
+    // Export: copies of the selection
+
+    void showExportDialog();
+    void exportSelectedSamples (const juce::File& folder, const juce::String& prefix);
+    void showExportToLibraryDialog();
+    void exportSelectionToLibrary (const juce::String& folderName, const juce::File& baseFolder);
+
+    //==============================================================================
+    // Segment: a folder sorted into a sub-folder for each category
+
+    void segmentFolderByCategory (const juce::File& folder);
+
+    //==============================================================================
+    // Variations
+
+    void expandAndGenerateFor (int index);
+    void toggleExpandFor (int index);
+    void closeVariationExpansion();
+    void showVariationOptionsDialog();
+    bool isVariationGridOpen() const noexcept { return expandedIndex_ >= 0; }
+
+    /** Simple for a key that is unknown. */
+    static EngineColorManager::EngineType engineTypeFromName (const juce::String& engineKey);
+
+    //==============================================================================
+    // Sequencer: the step sequencer under the grid, and patterns learned from samples
+
+    void setSequencerHeight (int height);
+    void setSequencerMaximised (bool maximised);
+    void learnPatternFromAudio (const juce::File& file);
+    void learnAndApplyToSequencer (const juce::File& file);
+
+protected:
+    //==============================================================================
+    // The windows in which the page speaks to the user. None blocks; no answer comes once the page is gone.
+
+    virtual void showMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
+
+    /** The answer is the id of an item; a dismissed menu gives none. */
+    virtual void showMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> onChosen);
+
+    /** The answer is no directory when the user has cancelled. */
+    virtual void chooseFolder (const juce::String& title, const juce::File& startFolder, std::function<void (const juce::File&)> onChosen);
+
+    //==============================================================================
+    // Shell
+    void addModeControls();
+    void addLibraryControls();
+    void addPreviewControls();
+    void addSelectionControls();
+    void connectToVariations (EventBus& bus);
+    void connectToPatternLearning (EventBus& bus);
+    void connectToSampler (EventBus& bus);
+
+    // Loading
+    using FolderScan = std::function<juce::Array<juce::File> (const std::function<bool()>& shouldStop)>;
+
+    /** Makes the listings that are on their way stale and returns the id of the next one. */
+    int beginLoad();
+
+    /** Scans on a worker and hands the files over unless another load has begun by then. */
+    void listInBackground (int loadId, FolderScan scan, std::function<void (juce::Array<juce::File>)> onListed);
+
+    /** The one way to list other files. Ends the analysis and the preview and drops all that goes by sample index:
+        tiles, selection, silence, the chart and its filters. Edits stay with their files.
+    */
+    void replaceListing (juce::Array<juce::File> files);
+    void showLoadedFolder (juce::Array<juce::File> files, int loadId);
+    void hideLibrary();
+
+    // Markings: what is known of a sample by its path
+    /** Gives a copy the manual category and the colour of its source. Saves nothing. */
+    void copyMarkings (const juce::File& source, const juce::File& copy);
+
+    /** After files were moved, each from the first path to the second: the listing names them anew, and their manual
+        categories, colours, songs, edits and trim backups follow. Saves nothing and leaves the tiles as they are.
+    */
+    void followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves);
+    void applyStoredMarkings (Tile& tile) const;
+
+    // Grid
+    /** The positions in visibleIndices_ that the current page shows. */
+    juce::Range<int> getPageRange() const;
+    std::vector<int> getIndicesOnPage() const;
+    bool passesFilters (int index) const;
+    void redistributeForVisualParity();
+    void turnPage (int step);
+    void clearTiles();
+    Tile& addTile (int position);
+    void showPlaybackState (Tile& tile) const;
+    void buildNextTileBatch();
+    void announceGridReady();
+    void publishPageChanged();
+
+    // Layout
+    BrowserLayout getLayout() const;
+    void layOutTopRow (juce::Rectangle<int> row);
+    void layOutBottomRow (juce::Rectangle<int> bar);
+    void layOutLibraryPanel (const BrowserLayout& layout);
+    void layOutGrid (const BrowserLayout& layout);
+
+    // Selection
+    void setSamplesSelected (const std::vector<int>& indices, bool selected);
+    void handleTileTick (int index, bool selected);
+    void toggleShowSelected();
+    void clearSelection();
+
+    /** Tells the user the refusal when nothing is selected. */
+    bool requireSelection (const juce::String& refusal);
+
+    // Songs
+    void setSongFilter (const juce::String& songName);
+    void forgetSongs();
+    void tagWithSong (Tile& tile);
+
+    // State
+    void restoreView (const std::set<juce::String>& selectedPaths, const juce::String& expandedPath);
+
+    // Audio
+    void buildAudioChain();
+    bool playKey (const juce::KeyPress& key);
+    void releaseHeldKeys();
+    void togglePolyphony();
+    void toggleSampleTrigger();
+    void toggleLoopTrigger();
+    void previewLoopChanged();
+    void dawSyncChanged();
+    void handlePadTriggered (const juce::var& payload);
+    void handlePadStopped (const juce::var& payload);
+
+    // Edits
+    /** Replaces the file only when the new content is complete, in the format and bit depth it had. */
+    bool rewriteSample (const juce::File& file, const juce::AudioBuffer<float>& buffer, double sampleRate);
+
+    /** Lets tile, caches and pad follow a change of the sample's audio. */
+    void refreshSample (int index);
+
+    // Analysis
+    void createFrequencyChart();
+
+    /** Drops what the analysis has posted and tells it to stop, without waiting for it. */
+    void stopAnalysis();
+
+    /** Starts an analysis again that was stopped before its end. */
+    void resumeAnalysis();
+
+    /** Gives the chart what is known of the listed files, without analysing any. */
+    void refillChartFromCache();
+    void saveAnalysisCacheToDisk();
+
+    // Variations
+    void handleEngineChanged (int index, const juce::String& engineKey);
+
+    //==============================================================================
+    // Controls
+    juce::Label batchLabel_ { {}, "Batch 1 of 1" }, selectionLabel_ { {}, "0 selected" };
+    juce::TextButton prevPageButton_ { "<" }, nextPageButton_ { ">" };
+    juce::TextButton showSelectedButton_ { "Show Selected" }, libraryButton_ { "DRUM LIBRARY" };
+    juce::TextButton polyButton_ { "POLY" }, sampleTriggerButton_ { "S:1SH" }, loopTriggerButton_ { "L:1SH" };
+    juce::ToggleButton previewLoopToggle_ { "LOOP" }, dawSyncToggle_ { "DAW" };
+    juce::TextButton homeButton_ { "HOME" }, selectAllButton_ { "Select All" }, clearAllButton_ { "Clear All" };
+    juce::TextButton exportSelectedButton_ { "Export Selected" }, exportToLibraryButton_ { "Export to Library" };
+    juce::TextButton selectBySongButton_ { "Select by Song" };
+    juce::TooltipWindow tooltipWindow_ { nullptr, 700 }; // without a parent: it serves every component of the program
+    juce::Label midiLearnOverlay_;
+    bool midiLearnOverlayVisible_ = false;
+
+    // Library
     bool libraryMode_ = false;
-    juce::File currentLibraryFolder_;
+    std::unique_ptr<DroppableTreeView> folderTreeView_;
+    std::unique_ptr<FolderTreeItem> folderTreeRoot_; // to be detached from the view before it goes
+    bool folderTreeCollapsed_ = false;
+    juce::TextButton folderTreeToggleButton_, addFolderButton_ { "+ Add Folder" };
+    std::vector<juce::File> libraryFolders_;
+    juce::File currentLibraryFolder_, lastMoveTargetFolder_;
+    std::map<juce::String, FolderCacheEntry> folderCache_;
+    std::map<juce::String, juce::Colour> folderCategoryColors_;
+
+    // The listing that leaving the library returns to
+    juce::Array<juce::File> savedBrowserFiles_;
+    juce::File savedBrowserFolder_;
+    std::set<int> savedSilentIndices_;
+
+    // The listing, and what goes by sample index
+    std::atomic<int> loadId_ { 0 };
     juce::File currentFolder_;
+    juce::Array<juce::File> files_;
+    std::map<int, juce::File> editedFilesByIndex_;
+    std::set<int> selectedIndices_, silentIndices_;
+    int lastClickedIndex_ = -1;
+
+    // Filters
+    bool showSelectedOnly_ = false, hasFrequencyFilter_ = false;
+    std::set<int> frequencyFilterIndices_; ///< The samples that pass the chart's range and category.
+    std::set<int> excludedColours_;        ///< The samples whose colour the chart hides.
+    static constexpr float lowestFilterHz = 20.0f, highestFilterHz = 20000.0f;
+    float filterMinHz_ = lowestFilterHz, filterMaxHz_ = highestFilterHz;
+    juce::String songFilter_;
+
+    // Songs
+    std::map<juce::String, int> songIndexByName_;
+    int nextSongIndex_ = 0;
+    std::unordered_map<juce::String, juce::String> songByFilePath_;
+    bool batchMode_ = false;
+    juce::File batchFolder_;
+
+    // What goes by full path. The hashed ones are asked for every sample at each move of a filter.
+    std::unordered_map<juce::String, juce::Colour> eqWaveColorsByPath_;
+    std::set<juce::String> manuallyClassifiedPaths_;
+    std::map<juce::String, int> manualCategoryOverridesByPath_; ///< Values of DrumCategory.
+    std::map<juce::String, MLClassificationData> mlResultsByPath_;
+    std::map<juce::String, AnalysisCacheEntry> analysisCache_;
+    std::map<juce::String, juce::File> editedFilesByPath_; ///< The edits of samples that aren't listed now.
+    std::map<juce::String, juce::File> trimBackups_;       ///< By the path of the file that was cut.
+
+    // Grid
+    juce::AudioFormatManager formatManager_;
+    juce::AudioThumbnailCache thumbnailCache_ { 64 };
+    juce::Component gridContent_;
+    juce::Viewport gridViewport_;
+    juce::Array<int> visibleIndices_; ///< The samples that pass the filters, in the order they are shown.
+    static constexpr int tilesPerPage_ = 20;
+    int currentPage_ = 0, pageCount_ = 1;
+    juce::OwnedArray<Tile> tiles_; ///< Of the current page only.
+    int progressiveNextIndex_ = 0, progressiveEndIndex_ = 0;
+    bool progressiveBuildActive_ = false;
+
+    // Audio: previewMixer_ through resampler_, and sequencerEngine_, into masterMixer_
+    std::unique_ptr<SamplePreviewCache> previewCache_;
+    juce::TimeSliceThread previewThread_ { "SamplePreviewThread" };
+    std::unique_ptr<juce::AudioFormatReaderSource> readerSource_;
+    juce::AudioTransportSource transportSource_;
+    std::vector<std::unique_ptr<OneShot>> oneShots_;
+    juce::MixerAudioSource previewMixer_;
+    juce::ResamplingAudioSource resampler_ { &previewMixer_, false, 2 };
+    std::unique_ptr<SequencerAudioSource> sequencerEngine_;
+    juce::MixerAudioSource masterMixer_;
+    juce::AudioSourcePlayer sourcePlayer_;
+    juce::AudioDeviceManager* deviceManager_ = nullptr;
+    bool attachedToPluginPreview_ = false;
+    MidiMappingService* midiService_ = nullptr;
+    std::vector<juce::KeyPress> heldKeys_;
+    juce::String playingFilePath_;
+    PlaybackState playback_;
+
+    // Analysis
+    DrumAnalyzer drumAnalyzer_;
+    std::unique_ptr<EqDividerComponent> eqDivider_;
+    bool analysisUnfinished_ = false;
+
+    // Variations
+    EngineColorManager engineColors_;
+    int expandedIndex_ = -1; ///< The sample whose variations are open.
+
+    // Sequencer
+    int sequencerHeight_ = 120;
+    bool sequencerMaximised_ = false;
+
+    inline static std::vector<SampleBrowserPage*> livingPages_;
+    Subscriptions subscriptions_, hostTempoSubscription_;
+    Liveness alive_;
+
+    // Last, so that their threads end first.
+    Worker listingWorker_ { "SampleListing" };
+    Worker eqProcessor_ { "EqDividerProcessor" };
+    Worker classificationWorker_ { "SampleClassification" };
+    Worker fileWorker_ { "SampleFiles" }; ///< All that writes or moves files, one after another.
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SampleBrowserPage)
 };
 
 } // namespace kv5

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "pages/browser/SampleBrowserPage.h"
+
+namespace kv5
+{
+
+/** One voice of the preview chain. */
+class SampleBrowserPage::OneShot
+{
+};
+
+} // namespace kv5

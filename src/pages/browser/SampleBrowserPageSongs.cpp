@@ -1,0 +1,154 @@
+#include "core/TaggedLog.h"
+#include "pages/browser/SampleListing.h"
+#include "pages/browser/SampleTile.h"
+
+namespace kv5
+{
+
+static constexpr TaggedLog logLine { "[BATCH] " };
+
+static constexpr int showAllSongsId = 999;
+
+/** The songs count from 1 and step over the id that is taken. */
+static int menuIdOfSong (int position)
+{
+    return position + 1 < showAllSongsId ? position + 1 : position + 2;
+}
+
+static int songOfMenuId (int id)
+{
+    return id < showAllSongsId ? id - 1 : id - 2;
+}
+
+const std::array<juce::Colour, 8> SampleBrowserPage::songColorPalette_ {
+    juce::Colour (0xffff6b6b), juce::Colour (0xff4ecdc4), juce::Colour (0xffffe66d), juce::Colour (0xff95e1d3),
+    juce::Colour (0xfff38181), juce::Colour (0xff6c5ce7), juce::Colour (0xfffd79a8), juce::Colour (0xff00cec9)
+};
+
+//==============================================================================
+int SampleBrowserPage::getSongIndex (const juce::String& songName)
+{
+    if (songName.isEmpty())
+        return -1;
+
+    const auto [entry, isNew] = songIndexByName_.emplace (songName, nextSongIndex_);
+
+    if (isNew)
+    {
+        logLine ("New song registered: '" + songName + "' -> index " + juce::String (nextSongIndex_++));
+
+        if (songIndexByName_.size() > 1 && ! selectBySongButton_.isVisible())
+        {
+            selectBySongButton_.setVisible (true);
+            resized();
+        }
+    }
+
+    return entry->second;
+}
+
+juce::Colour SampleBrowserPage::getSongColor (const juce::String& songName)
+{
+    return songColorPalette_[(size_t) juce::negativeAwareModulo (getSongIndex (songName), (int) songColorPalette_.size())];
+}
+
+std::vector<juce::String> SampleBrowserPage::getUniqueSongNames() const
+{
+    std::vector<juce::String> names (songIndexByName_.size());
+
+    for (const auto& [name, index] : songIndexByName_)
+        names[(size_t) index] = name;
+
+    return names;
+}
+
+void SampleBrowserPage::forgetSongs()
+{
+    songIndexByName_.clear();
+    songByFilePath_.clear();
+    nextSongIndex_ = 0;
+    selectBySongButton_.setVisible (false);
+}
+
+void SampleBrowserPage::tagWithSong (Tile& tile)
+{
+    if (! batchMode_)
+        tile.songName_ = songBeforeEarliestMarker (tile.file_);
+    else if (const auto recorded = songByFilePath_.find (tile.file_.getFullPathName()); recorded != songByFilePath_.end())
+        tile.songName_ = recorded->second;
+
+    tile.songIndex_ = getSongIndex (tile.songName_);
+}
+
+//==============================================================================
+void SampleBrowserPage::showSelectBySongMenu()
+{
+    const auto names = getUniqueSongNames();
+
+    if (names.empty())
+    {
+        showMessage (juce::MessageBoxIconType::InfoIcon, "No Songs", "No song information available. This feature works with batch-processed samples.");
+        return;
+    }
+
+    std::unordered_map<juce::String, int> numSamples;
+
+    for (const auto& file : files_)
+    {
+        const auto recorded = songByFilePath_.find (file.getFullPathName());
+        ++numSamples[recorded != songByFilePath_.end() ? recorded->second : songBeforeEarliestMarker (file)];
+    }
+
+    juce::PopupMenu menu;
+    menu.addSectionHeader (songFilter_.isNotEmpty() ? "Currently showing: " + songFilter_ : "Isolate samples by song:");
+    menu.addSeparator();
+
+    if (songFilter_.isNotEmpty())
+    {
+        menu.addItem (showAllSongsId, "Show All Songs");
+        menu.addSeparator();
+    }
+
+    for (int song = 0; song < (int) names.size(); ++song)
+    {
+        const auto& name = names[(size_t) song];
+        const auto text = juce::String (song + 1) + ". " + name + " (" + juce::String (numSamples[name]) + " samples)";
+        menu.addColouredItem (menuIdOfSong (song), text, getSongColor (name), true, name == songFilter_);
+    }
+
+    showMenu (std::move (menu), juce::PopupMenu::Options().withTargetScreenArea (selectBySongButton_.getScreenBounds()), [this, names] (int id)
+              {
+                  if (id == showAllSongsId)
+                      clearSongFilter();
+                  else
+                      filterBySongName (names[(size_t) songOfMenuId (id)]);
+              });
+}
+
+void SampleBrowserPage::setSongFilter (const juce::String& songName)
+{
+    songFilter_ = songName;
+    selectBySongButton_.setButtonText (songName.isEmpty() ? "Select by Song" : "Showing: " + songName);
+}
+
+void SampleBrowserPage::filterBySongName (const juce::String& songName)
+{
+    logLine ("=== ISOLATING SONG: " + songName + " ===");
+    logLine ("Hiding all other songs, showing only: " + songName);
+    setSongFilter (songName);
+    currentPage_ = 0;
+    refreshGrid();
+    logLine ("Isolated " + juce::String (visibleIndices_.size()) + " samples from song: " + songName);
+}
+
+void SampleBrowserPage::clearSongFilter()
+{
+    logLine ("=== CLEARING SONG FILTER ===");
+    logLine ("Showing all songs");
+    setSongFilter ({});
+    currentPage_ = 0;
+    refreshGrid();
+    logLine ("Now showing all " + juce::String (visibleIndices_.size()) + " samples");
+}
+
+} // namespace kv5

@@ -1,0 +1,66 @@
+#include "pages/browser/SampleListing.h"
+#include "classification/SpotlightBrowser.h"
+
+namespace kv5
+{
+
+static constexpr const char* songMarkers[] = { "_slice_", "_sample_", "_LOOP_" };
+
+static juce::Array<juce::File> scanFolder (const juce::File& folder, const std::function<bool()>& shouldStop)
+{
+    juce::Array<juce::File> files;
+
+    for (const auto& entry : juce::RangedDirectoryIterator (folder, false))
+    {
+        if (shouldStop())
+            break;
+
+        if (entry.getFile().hasFileExtension ("wav;aif;aiff"))
+            files.add (entry.getFile());
+    }
+
+    return files;
+}
+
+juce::Array<juce::File> listSamples (const juce::File& folder, bool fresh, const std::function<bool()>& shouldStop)
+{
+    const auto startMs = juce::Time::getMillisecondCounterHiRes();
+    auto files = juce::Array<juce::File>();
+    juce::ignoreUnused (fresh);
+
+    if (files.isEmpty())
+        files = scanFolder (folder, shouldStop);
+
+    // All lie in one folder, so their paths are in the order of their names, which needn't be cut out for each comparison.
+    std::sort (files.begin(), files.end(), [] (const juce::File& a, const juce::File& b)
+               { return a.getFullPathName().compareIgnoreCase (b.getFullPathName()) < 0; });
+
+    juce::Logger::writeToLog ("[SampleBrowserPage] Found " + juce::String (files.size()) + " files in "
+                              + juce::String (juce::Time::getMillisecondCounterHiRes() - startMs, 1) + "ms (sorted)");
+    return files;
+}
+
+juce::String songBeforeEarliestMarker (const juce::File& sample)
+{
+    const auto name = sample.getFileNameWithoutExtension();
+    auto earliest = -1;
+
+    for (const auto* marker : songMarkers)
+        if (const auto position = name.indexOf (marker); position >= 0 && (earliest < 0 || position < earliest))
+            earliest = position;
+
+    return name.substring (0, earliest);
+}
+
+juce::String songBeforePreferredMarker (const juce::File& sample)
+{
+    const auto name = sample.getFileNameWithoutExtension();
+
+    for (const auto* marker : songMarkers)
+        if (const auto position = name.indexOf (marker); position >= 0)
+            return name.substring (0, position);
+
+    return {};
+}
+
+} // namespace kv5

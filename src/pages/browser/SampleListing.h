@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/** The WAV and AIFF files that lie directly in a folder, by name without regard to case. Not for the message thread.
+
+    The platform's search index is asked first, unless the files are too fresh for it to know them.
+    After shouldStop has said so, the list is incomplete.
+*/
+juce::Array<juce::File> listSamples (const juce::File& folder, bool fresh, const std::function<bool()>& shouldStop);
+
+/** The song that a slice is shown with: its name up to the earliest marker, such as "_slice_". Empty for none. */
+juce::String songBeforeEarliestMarker (const juce::File& sample);
+
+/** The song by which a slice is filtered: its name up to "_slice_", else "_sample_", else "_LOOP_". Empty for none. */
+juce::String songBeforePreferredMarker (const juce::File& sample);
+
+} // namespace kv5

@@ -1,0 +1,137 @@
+#pragma once
+
+#include "pages/browser/SampleBrowserPage.h"
+
+namespace kv5
+{
+
+/** One sample of the browser's grid: its waveform, markings and playback, its trim handles and its menu.
+
+    The page writes the public fields. A callback may rebuild the grid and so delete the tile that calls it.
+*/
+class SampleBrowserPage::Tile : public juce::Component,
+                                private juce::ChangeListener
+{
+public:
+    /** The round "V" that opens the variations; a popup click offers the engines. */
+    class CircleButton : public juce::Button
+    {
+    public:
+        CircleButton();
+
+        void mouseUp (const juce::MouseEvent& event) override;
+        void paintButton (juce::Graphics& g, bool highlighted, bool pressed) override;
+
+        std::function<void()> onOptions;
+        std::function<void (const juce::String& engineId)> onChooseEngine;
+        juce::Colour ringColour; ///< Cyan while transparent.
+    };
+
+    /** Makes the open variations anew. */
+    class RecycleButton : public juce::Button
+    {
+    public:
+        RecycleButton();
+
+        void paintButton (juce::Graphics& g, bool highlighted, bool pressed) override;
+
+        juce::Colour ringColour; ///< Cyan while transparent.
+    };
+
+    /** Chooses one variation engine. */
+    class EngineDotButton : public juce::Button
+    {
+    public:
+        EngineDotButton (const juce::String& engine, juce::Colour dotColour);
+
+        bool hitTest (int x, int y) override;
+        void paintButton (juce::Graphics& g, bool highlighted, bool pressed) override;
+
+        juce::Colour colour;
+        juce::String engineId;
+        bool active = false;
+    };
+
+    //==============================================================================
+    /** The format manager and the thumbnail cache must outlive the tile. */
+    Tile (int index,
+          const juce::File& file,
+          juce::AudioFormatManager& formats,
+          juce::AudioThumbnailCache& thumbnails,
+          std::function<void (bool)> onSelectionChanged,
+          std::function<void()> onOpen,
+          std::function<void()> onPlay,
+          std::function<void()> onGenerate,
+          juce::Colour accentColour);
+
+    /** Sets the tick without telling anybody. */
+    void setSelected (bool selected);
+
+    /** Draws the waveform of this file: the sample as it is now, or its edited copy. */
+    void setDisplayFile (const juce::File& file);
+
+    /** Shows the recycle button and the engine dots when the open variations are this sample's, dims the tile when
+        they are another's. -1 for none.
+    */
+    void setExpandedIndex (int expandedIndex);
+    void setEngineName (const juce::String& engineId);
+
+    /** Repaints only when something has changed. */
+    void setPlaybackState (bool playing, float progress, bool fading, float fadeAlpha);
+    void updatePlaybackProgress (float progress);
+    void requestAnimationFrame();
+
+    void mouseMove (const juce::MouseEvent& event) override;
+    void mouseEnter (const juce::MouseEvent& event) override;
+    void mouseExit (const juce::MouseEvent& event) override;
+    void mouseDown (const juce::MouseEvent& event) override;
+    void mouseDrag (const juce::MouseEvent& event) override;
+    void mouseUp (const juce::MouseEvent& event) override;
+    void paint (juce::Graphics& g) override;
+    void resized() override;
+
+    //==============================================================================
+    const int index_;
+    juce::File file_, displayFile_;
+    bool selected_ = false, dimmed_ = false, hovered_ = false;
+
+    bool isPlaying_ = false, isFading_ = false;
+    float playbackProgress_ = 0.0f, fadeAlpha_ = 0.0f;
+
+    float trimStart_ = 0.0f, trimEnd_ = 1.0f; ///< The pending trim, as fractions of the sample.
+    int draggedHandle_ = 0;                   ///< 1 is the start, 2 the end.
+    bool draggingHandle_ = false;
+
+    bool isManual_ = false;
+    DrumCategory manualCategory_ = DrumCategory::Unknown, mlCategory_ = DrumCategory::Unknown;
+    float mlConfidence_ = 0.0f;
+    bool wasMLConfident_ = false;
+
+    int songIndex_ = -1;
+    juce::String songName_;
+
+    juce::TextButton trimButton_ { "CUT" };
+    juce::ToggleButton selectToggle_;
+    CircleButton variationButton_;
+    RecycleButton recycleButton_;
+    EngineDotButton simpleDot_ { "simple", juce::Colour (0xff00ff88) };
+    EngineDotButton creativeDot_ { "creative", juce::Colour (0xffff69b4) };
+    EngineDotButton impactDot_ { "impact", juce::Colour (0xff00ffff) };
+    juce::AudioThumbnail thumbnail_;
+
+    std::function<void (bool selected)> onSelectionChanged_;
+    std::function<void()> onOpen_, onPlay_, onGenerate_;
+    std::function<void (int index, DrumCategory category, bool reset)> onClassifyOverride_;
+    std::function<void (int index, bool shift)> onClick_;
+
+    juce::Colour accentColour_; ///< That of the sample's variation engine.
+    juce::Colour waveformColour_ { 0xff00ffff };
+
+private:
+    /** The thumbnail has read more of its file. */
+    void changeListenerCallback (juce::ChangeBroadcaster*) override { repaint(); }
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (Tile)
+};
+
+} // namespace kv5
