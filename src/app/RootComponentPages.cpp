@@ -14,7 +14,7 @@ void RootComponent::connectPages()
     initial_.onShowProcessing = [this] { switchTo (processingPage); };
     initial_.onGoToBrowser = [this] { switchTo (browserPage); };
     initial_.onOpenFolder = [this] { chooseSamplesFolder(); };
-    initial_.onBrowseLibrary = [this]
+    initial_.onBrowseDrumLibrary = [this]
     {
         browser_.enterLibraryMode();
         switchTo (browserPage);

@@ -1,13 +1,19 @@
 #pragma once
 
-#include "core/NamedPage.h"
+#include "pages/start/AnimatedBackdropButton.h"
+#include "pages/start/PulsingBackground.h"
+#include "pages/start/StartPageSettings.h"
 
 namespace kv5
 {
 
-/** The first page: the user picks a process mode here and hands over audio files. */
-class InitialPage : public NamedPage,
-                    public juce::FileDragAndDropTarget
+/** The first page: the user picks a process mode here and hands over audio files.
+
+    The page does nothing with the files but remember the latest. Its owner asks for the mode whenever some arrive.
+*/
+class InitialPage : public juce::Component,
+                    public juce::FileDragAndDropTarget,
+                    public juce::Timer
 {
 public:
     enum ProcessMode
@@ -17,18 +23,35 @@ public:
         SMode = 3
     };
 
+    class CommunityBanner;
+
     InitialPage();
+    ~InitialPage() override;
 
     std::function<void (const juce::File&)> onFileSelected;
-    std::function<void (const std::vector<juce::File>&)> onFilesSelected;
-    std::function<void()> onBrowseLibrary;
+    std::function<void (const std::vector<juce::File>&)> onMultipleFilesSelected; ///< Two or more, in their order.
+    std::function<void()> onBrowseDrumLibrary;
     std::function<void()> onOpenCommunity;
-    std::function<void()> onOpenFolder;
-    std::function<void()> onShowProcessing;
-    std::function<void()> onGoToBrowser;
+
+    /** Ways out that the owner offers and no control of the page takes. */
+    std::function<void()> onOpenFolder, onShowProcessing, onGoToBrowser;
 
     int getProcessMode() const noexcept { return processMode; }
+    void selectProcessMode (ProcessMode mode);
 
+    //==============================================================================
+    void addRecentFile (const juce::File& file) { settings.addRecentFile (file); }
+    void addRecentFolder (const juce::File& folder) { settings.addRecentFolder (folder); }
+    void clearRecents();
+
+    /** Forgets the files and folders that are gone. */
+    void refreshRecentsList();
+
+    void showRecentsContextMenu (const juce::Point<int>& screenPosition);
+    juce::PopupMenu createRecentsMenu() const;
+    void handleRecentsMenuResult (int itemId);
+
+    //==============================================================================
     /** Shows that files are being dragged over the window. */
     void setDragHighlight (bool shouldBeOn);
 
@@ -38,10 +61,48 @@ public:
     void filesDropped (const juce::StringArray& paths, int x, int y) override;
 
     void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
+    void resized() override;
+    void timerCallback() override;
+
+    /** These also hear the add-track target, which covers the drop zone. */
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
 
 private:
-    int processMode = FullSong;
+    struct ModeButtonLnF : juce::LookAndFeel_V4
+    {
+        void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool highlighted, bool down) override;
+    };
+
+    void addModeButtons();
+    void addTargets();
+    void addBanner();
+    void showProcessMode();
+
+    void chooseFiles();
+    void acceptFiles (const std::vector<juce::File>& files);
+
+    juce::Rectangle<int> getDropZone() const { return addTrackTarget.getBounds(); }
+    bool isInDropZone (const juce::MouseEvent&);
+
+    StartPageSettings settings;
+    ProcessMode processMode = FullSong;
+
+    PulsingBackground background { PulsingBackground::findPicture() };
+    ModeButtonLnF modeButtonLook; // before the buttons, which use it to their end
+    std::array<juce::TextButton, 3> modeButtons;
+    AnimatedBackdropButton addTrackTarget { "CLICK HERE TO ADD TRACK" };
+    AnimatedBackdropButton libraryTarget { "BROWSE DRUM LIBRARY" };
+    std::unique_ptr<CommunityBanner> banner;
+    std::unique_ptr<juce::FileChooser> chooser;
+
     bool dragHighlight = false;
+    bool dropZoneHovered = false;
+    bool pressOpenedMenu = false; ///< Its release must not open the chooser as well.
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (InitialPage)
 };
 
 } // namespace kv5
