@@ -1,5 +1,6 @@
 #include "analysis/HybridTempo.h"
 #include "analysis/BeatAnalysisService.h"
+#include "analysis/BeatPhase.h"
 #include "analysis/BeatThisDetector.h"
 #include "analysis/DWTTempoDetector.h"
 #include "analysis/IOIDetector.h"
@@ -42,7 +43,6 @@ namespace hybridTempo
 static constexpr double longestWholeSeconds = 60.0;
 static constexpr double excerptSeconds = 30.0;
 static constexpr double highestWaveletRate = 30000.0;
-static constexpr double phaseStepSeconds = 0.005;
 
 /** Takes every second sample behind a second-order low-pass at 10 kHz. */
 static juce::AudioBuffer<float> halveRate (const float* samples, int numSamples, double sampleRate)
@@ -184,56 +184,6 @@ void selectTempo (BPMResult& result)
         choose (120.0f, result.dwtConfidence, "Default", "Default (fallback)");
 
     logDecision (result, "");
-}
-
-/** How far the onsets lie from the nearest beat of the grid, all together. */
-static double distanceFromGrid (const std::vector<double>& onsetTimes, double phase, double beatSeconds)
-{
-    double distance = 0.0;
-
-    for (const auto time : onsetTimes)
-        distance += std::abs (time - (phase + std::round ((time - phase) / beatSeconds) * beatSeconds));
-
-    return distance;
-}
-
-void fitBeatPhase (BPMResult& result)
-{
-    if (result.onsetTimes.empty() || ! (result.bpm > 0.0f))
-    {
-        log ("   Phase optimization skipped (no onset data)");
-        return;
-    }
-
-    const auto inMilliseconds = [] (double seconds) { return juce::String (1000.0 * seconds, 2) + "ms"; };
-    const auto beatSeconds = 60.0 / result.bpm;
-    const auto numOnsets = (double) result.onsetTimes.size();
-
-    log ("[PhaseOpt] === PHASE OPTIMIZATION ===");
-    log ("[PhaseOpt]   BPM: " + juce::String (result.bpm, 3) + ", Beat interval: " + inMilliseconds (beatSeconds));
-    log ("[PhaseOpt]   Onsets: " + juce::String (result.onsetTimes.size()) + ", Phase step: 5.0ms");
-
-    double bestPhase = 0.0;
-    auto leastDistance = distanceFromGrid (result.onsetTimes, 0.0, beatSeconds);
-
-    for (auto phase = phaseStepSeconds; phase < beatSeconds; phase += phaseStepSeconds)
-    {
-        if (const auto distance = distanceFromGrid (result.onsetTimes, phase, beatSeconds); distance < leastDistance)
-        {
-            leastDistance = distance;
-            bestPhase = phase;
-        }
-    }
-
-    const auto meanDistance = leastDistance / numOnsets;
-    result.optimalPhase = bestPhase;
-    result.phaseConfidence = (float) std::max (0.0, 1.0 - meanDistance / (0.5 * beatSeconds));
-
-    log (utf8 ("[PhaseOpt] ✅ Optimal phase: ") + inMilliseconds (bestPhase));
-    log ("[PhaseOpt]   Total error: " + inMilliseconds (leastDistance));
-    log ("[PhaseOpt]   Avg error: " + inMilliseconds (meanDistance));
-    log ("[PhaseOpt]   Confidence: " + percent (result.phaseConfidence));
-    log ("   Optimal phase (downbeat): " + inMilliseconds (bestPhase) + " (confidence: " + percent (result.phaseConfidence) + ")");
 }
 
 } // namespace hybridTempo
@@ -402,8 +352,6 @@ BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int nu
         hybridTempo::selectTempo (result);
     }
 
-    hybridTempo::fitBeatPhase (result);
-
     if (beatThisDetector != nullptr)
     {
         const auto fallBack = [] (const juce::String& what)
@@ -425,6 +373,10 @@ BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int nu
         }
     }
 
+    // Last, because a phase belongs to one tempo, and the model may have replaced it.
+    const auto phase = fitBeatPhase (result.onsetTimes, result.bpm);
+    result.optimalPhase = phase.seconds;
+    result.phaseConfidence = phase.confidence;
     return result;
 }
 

@@ -29,7 +29,4 @@ bool acceptEarlyAgreement (BPMResult& result);
 /** Decides between the estimators by fixed rules. */
 void selectTempo (BPMResult& result);
 
-/** Finds the phase at which a grid of the chosen tempo lies closest to the onsets. */
-void fitBeatPhase (BPMResult& result);
-
 } // namespace kv5::hybridTempo

@@ -115,6 +115,8 @@ juce::var TempoCache::resultToVar (const BPMResult& result)
     object->setProperty ("lteTooLong", result.lteTooLong);
     object->setProperty ("correctedBPM", result.correctedBPM);
     object->setProperty ("octaveCorrected", result.octaveCorrected);
+    object->setProperty ("optimalPhase", result.optimalPhase);
+    object->setProperty ("phaseConfidence", result.phaseConfidence);
     object->setProperty ("cachedAtMs", juce::Time::currentTimeMillis());
     object->setProperty ("schemaVersion", schemaVersion);
 
@@ -141,6 +143,8 @@ BPMResult TempoCache::varToResult (const juce::var& value)
     result.lteTooLong = value["lteTooLong"];
     result.correctedBPM = value["correctedBPM"];
     result.octaveCorrected = value["octaveCorrected"];
+    result.optimalPhase = value["optimalPhase"];
+    result.phaseConfidence = value["phaseConfidence"];
 
     return result;
 }

@@ -95,7 +95,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         EventBus bus;
         BeatAnalysisService service (bus);
 
-        beginTest ("finds tempo and phase without the model, then remembers the tempo");
+        beginTest ("finds tempo and phase without the model, then remembers both");
         const auto beats = signals::beats128();
         const auto found = service.detectBPM (beats, signals::sampleRate);
 
@@ -108,6 +108,8 @@ struct BeatAnalysisServiceTests : juce::UnitTest
 
         const auto remembered = service.detectBPM (beats, signals::sampleRate);
         expectEquals (remembered.bpm, found.bpm);
+        expectWithinAbsoluteError (remembered.optimalPhase, found.optimalPhase, 1e-12);
+        expectEquals (remembered.phaseConfidence, found.phaseConfidence);
         expect (remembered.onsetTimes.empty());
 
         beginTest ("short audio gives the default tempo");
@@ -168,7 +170,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
     /** Clicks at 120 BPM with a stronger one every other second, which the small model takes for downbeats. */
     void testModel (EventBus& bus)
     {
-        beginTest ("a confident beat model replaces the tempo and nothing else");
+        beginTest ("a confident beat model replaces the tempo");
         const auto installed = DataPaths::getUserDataDirectory().getChildFile ("models/beat_this.onnx");
         installed.getParentDirectory().createDirectory();
         expect (testData ("models/beat_this.onnx").copyFileTo (installed));
@@ -182,13 +184,27 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         BeatAnalysisService service (bus);
         service.initialise();
         const auto result = service.detectBPM (clicks, 44100.0);
-        service.shutdown();
 
         expect (result.beatThisUsed);
         expectWithinAbsoluteError (result.bpm, 120.0f, 0.01f);
         expectEquals ((int) result.beatThisBeats.size(), 120);
         expectEquals ((int) result.beatThisDownbeats.size(), 30);
         expect (result.detectorSource.isNotEmpty());
+
+        beginTest ("the phase belongs to the model's tempo where that differs");
+        juce::AudioBuffer<float> slowClicks (1, 30 * 44100);
+        slowClicks.clear();
+
+        // 50 BPM from 0.9 s on, which the other estimators take for 100 BPM from 0.3 s on.
+        for (int beat = 0; beat < 24; ++beat)
+            slowClicks.setSample (0, 39690 + 52920 * beat, beat % 4 == 0 ? 1.0f : 0.5f);
+
+        const auto slow = service.detectBPM (slowClicks, 44100.0);
+        expectWithinAbsoluteError (slow.ioiBPM, 100.0f, 0.01f);
+        expectWithinAbsoluteError (slow.bpm, 50.0f, 0.01f);
+        expectWithinAbsoluteError (slow.optimalPhase, 0.9, 0.006);
+
+        service.shutdown();
         installed.deleteFile();
     }
 
