@@ -29,6 +29,20 @@ static void detectDrumHits (benchmark::State& state)
 }
 BENCHMARK (detectDrumHits)->Unit (benchmark::kMillisecond);
 
+static void detectAndSuperviseDrumHits (benchmark::State& state)
+{
+    const auto drums = fiveMinutesOfDrums();
+    kv5::DrumSliceService slicer;
+
+    for (auto _ : state)
+    {
+        kv5::DrumSliceService::BandFrames bands;
+        const auto onsets = slicer.detectOnsets (drums, signals::sampleRate, {}, &bands);
+        benchmark::DoNotOptimize (slicer.supervise (bands, signals::sampleRate, onsets, {}).size());
+    }
+}
+BENCHMARK (detectAndSuperviseDrumHits)->Unit (benchmark::kMillisecond);
+
 static void superviseDrumHits (benchmark::State& state)
 {
     const auto drums = fiveMinutesOfDrums();

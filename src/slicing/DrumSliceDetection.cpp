@@ -43,11 +43,12 @@ void convertToDecibels (std::vector<float>& power)
         value = std::max (-80.0f, 10.0f * (std::log10 (std::max (quietest, value)) - reference));
 }
 
-/** Returns the mel bands of every frame in decibels, one frame after the other. */
+/** Returns the mel bands of every frame in decibels, one frame after the other. The collector may be null. */
 std::vector<float> melSpectrogram (DrumSliceSpectrum& spectrum,
                                    double sampleRate,
                                    const DrumSliceEvents& events,
-                                   DetectionPath path)
+                                   DetectionPath path,
+                                   DrumSliceBandCollector* collector)
 {
     const auto numFrames = spectrum.getNumFrames();
     const DrumSliceMelBank bank (sampleRate, spectrum.getFftSize(), numMelBands);
@@ -60,7 +61,11 @@ std::vector<float> melSpectrogram (DrumSliceSpectrum& spectrum,
     std::vector<float> mel ((size_t) numFrames * numMelBands);
     for (int frame = 0; frame < numFrames; ++frame)
     {
-        bank.apply (spectrum.calculatePower (frame), mel.data() + (size_t) frame * numMelBands);
+        auto& power = spectrum.calculatePower (frame);
+        bank.apply (power, mel.data() + (size_t) frame * numMelBands);
+
+        if (collector != nullptr)
+            collector->add (power);
 
         if (frame % 100 == 0 || frame == numFrames - 1)
             sendFrameProgress (events, "mel_progress", frame, numFrames, spectrum.getHop(), sampleRate);
@@ -150,17 +155,6 @@ bool isPeak (const juce::Array<float>& flux, int frame, int reach, int radius)
     return value >= mean + marginAboveMean;
 }
 
-/** Walks from a peak back to the valley before it, where the hit begins to rise. */
-int findStartOfRise (const juce::Array<float>& flux, int peak, int radius)
-{
-    const auto earliest = std::max (peak - radius, 0);
-    auto frame = peak;
-    while (frame > earliest && flux[frame - 1] <= flux[frame])
-        --frame;
-
-    return frame;
-}
-
 juce::Array<double> pickOnsets (const juce::Array<float>& rawFlux,
                                 double sampleRate,
                                 int hop,
@@ -188,7 +182,8 @@ juce::Array<double> pickOnsets (const juce::Array<float>& rawFlux,
         if (frame - lastOnset < minimumGap || ! isPeak (flux, frame, minimumGap, radius))
             continue;
 
-        lastOnset = findStartOfRise (flux, frame, radius);
+        // The frames are long and centred, so the flux peaks at the hit itself and not after it.
+        lastOnset = frame;
         onsets.add ((double) lastOnset * hop * (1.0 / sampleRate));
 
         const auto seconds = (double) lastOnset * hop / sampleRate;
@@ -209,7 +204,8 @@ juce::Array<double> detect (const juce::AudioBuffer<float>& mono,
                             double sampleRate,
                             const DrumSliceService::Config& config,
                             const DrumSliceEvents& events,
-                            DetectionPath path)
+                            DetectionPath path,
+                            DrumSliceService::BandFrames* bands)
 {
     if (mono.getNumSamples() == 0)
         return {};
@@ -220,7 +216,12 @@ juce::Array<double> detect (const juce::AudioBuffer<float>& mono,
     logDrumSlice (juce::String::formatted ("FFT win=%d hop=%d frames=%d", fftSize, hop, numFrames));
     events.send ("fft_info", { { "win", fftSize }, { "hop", hop }, { "frames", numFrames } });
 
-    const auto mel = melSpectrogram (spectrum, sampleRate, events, path);
+    DrumSliceBandCollector collector (spectrum, sampleRate);
+    const auto mel = melSpectrogram (spectrum, sampleRate, events, path, bands != nullptr ? &collector : nullptr);
+
+    if (bands != nullptr)
+        *bands = collector.takeFrames();
+
     const auto flux = spectralFlux (mel, hop, sampleRate, events);
     return pickOnsets (flux, sampleRate, hop, config.eventDelayMs, events, path);
 }
@@ -248,7 +249,8 @@ bool DrumSliceService::detectSIMDCapability()
 //==============================================================================
 juce::Array<double> DrumSliceService::detectOnsets (const juce::AudioBuffer<float>& mono,
                                                     double sampleRate,
-                                                    const Config& config)
+                                                    const Config& config,
+                                                    BandFrames* bands)
 {
     if (config.useGPU)
         detectGPUCapability();
@@ -261,23 +263,25 @@ juce::Array<double> DrumSliceService::detectOnsets (const juce::AudioBuffer<floa
 
     logDrumSlice (juce::String ("Performance: GPU=NO, IPP=NO, SIMD=") + (config.useSIMD ? "YES" : "NO"));
 
-    return config.useSIMD || config.useOptimizedCPU ? detectOnsetsCPUOptimized (mono, sampleRate, config)
-                                                    : detectOnsetsLegacy (mono, sampleRate, config);
+    return config.useSIMD || config.useOptimizedCPU ? detectOnsetsCPUOptimized (mono, sampleRate, config, bands)
+                                                    : detectOnsetsLegacy (mono, sampleRate, config, bands);
 }
 
 juce::Array<double> DrumSliceService::detectOnsetsCPUOptimized (const juce::AudioBuffer<float>& mono,
                                                                 double sampleRate,
-                                                                const Config& config)
+                                                                const Config& config,
+                                                                BandFrames* bands)
 {
     logDrumSlice ("Using CPU-optimized onset detection");
-    return detect (mono, sampleRate, config, DrumSliceEvents (onVisualizationEvent), DetectionPath::optimized);
+    return detect (mono, sampleRate, config, DrumSliceEvents (onVisualizationEvent), DetectionPath::optimized, bands);
 }
 
 juce::Array<double> DrumSliceService::detectOnsetsLegacy (const juce::AudioBuffer<float>& mono,
                                                           double sampleRate,
-                                                          const Config& config)
+                                                          const Config& config,
+                                                          BandFrames* bands)
 {
-    return detect (mono, sampleRate, config, DrumSliceEvents (onVisualizationEvent), DetectionPath::legacy);
+    return detect (mono, sampleRate, config, DrumSliceEvents (onVisualizationEvent), DetectionPath::legacy, bands);
 }
 
 juce::Array<double> DrumSliceService::detectOnsetsGPU (const juce::AudioBuffer<float>& mono,

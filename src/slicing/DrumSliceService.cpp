@@ -103,10 +103,11 @@ void sliceFile (DrumSliceService& slicer,
                                              numSamples / sampleRate));
 
     const auto mono = mixFirstTwoChannels (buffer);
-    const auto detected = slicer.detectOnsets (mono, sampleRate, config);
+    DrumSliceService::BandFrames bands;
+    const auto detected = slicer.detectOnsets (mono, sampleRate, config, &bands);
     logDrumSlice (juce::String::formatted ("Detected onsets: %d", detected.size()));
 
-    const auto onsets = slicer.supervise (mono, sampleRate, detected, config);
+    const auto onsets = slicer.supervise (bands, sampleRate, detected, config);
     logDrumSlice (juce::String::formatted ("Supervised onsets: %d", onsets.size()));
     sendSlicePositions (DrumSliceEvents (slicer.onVisualizationEvent), onsets, sampleRate, numSamples);
 

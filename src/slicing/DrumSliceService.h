@@ -44,13 +44,20 @@ public:
     //==============================================================================
     // The steps of process(). Onsets are seconds from the start of the buffer.
 
-    juce::Array<double> detectOnsets (const juce::AudioBuffer<float>& mono, double sampleRate, const Config&);
+    /** What supervision judges by: the magnitudes of 40 mel bands in every frame. */
+    using BandFrames = std::vector<std::array<float, 40>>;
+
+    /** Fills bands, when given, from the spectra that it computes anyway. */
+    juce::Array<double> detectOnsets (const juce::AudioBuffer<float>& mono, double sampleRate, const Config&, BandFrames* bands = nullptr);
 
     /** Moves each onset to the frame of greatest novelty within three frames, and drops those below minNovelty. */
     juce::Array<double> supervise (const juce::AudioBuffer<float>& mono,
                                    double sampleRate,
                                    const juce::Array<double>& onsets,
                                    const Config&);
+
+    /** The same with the bands that detection has left for this configuration. */
+    juce::Array<double> supervise (const BandFrames& bands, double sampleRate, const juce::Array<double>& onsets, const Config&);
 
     /** Cuts the source at the onsets and returns the files written, without the silence that leads each slice. */
     juce::Array<juce::File> exportSlices (const juce::AudioBuffer<float>& source,
@@ -61,8 +68,8 @@ public:
     //==============================================================================
     // The detection paths find the same onsets; the legacy one also reports statistics of the flux.
 
-    juce::Array<double> detectOnsetsCPUOptimized (const juce::AudioBuffer<float>& mono, double sampleRate, const Config&);
-    juce::Array<double> detectOnsetsLegacy (const juce::AudioBuffer<float>& mono, double sampleRate, const Config&);
+    juce::Array<double> detectOnsetsCPUOptimized (const juce::AudioBuffer<float>& mono, double sampleRate, const Config&, BandFrames* = nullptr);
+    juce::Array<double> detectOnsetsLegacy (const juce::AudioBuffer<float>& mono, double sampleRate, const Config&, BandFrames* = nullptr);
     juce::Array<double> detectOnsetsGPU (const juce::AudioBuffer<float>& mono, double sampleRate, const Config&);
 
     /** Picks the onsets out of a ready flux curve with one value for each hop. The last argument is not used. */

@@ -120,6 +120,21 @@ void DrumSliceMelBank::apply (const std::vector<float>& spectrum, float* output)
 }
 
 //==============================================================================
+DrumSliceBandCollector::DrumSliceBandCollector (const DrumSliceSpectrum& spectrum, double sampleRate)
+    : bank (sampleRate, spectrum.getFftSize(), (int) std::tuple_size_v<DrumSliceService::BandFrames::value_type>)
+{
+    frames.reserve ((size_t) spectrum.getNumFrames());
+}
+
+void DrumSliceBandCollector::add (std::vector<float>& power)
+{
+    for (auto& value : power)
+        value = std::sqrt (value);
+
+    bank.apply (power, frames.emplace_back().data());
+}
+
+//==============================================================================
 void DrumSliceService::buildMelFilterBank (double sampleRate,
                                            int fftSize,
                                            int numBands,

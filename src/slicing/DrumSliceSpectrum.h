@@ -54,4 +54,20 @@ private:
     std::vector<Band> bands;
 };
 
+/** Collects the bands that supervision judges by, frame after frame. */
+class DrumSliceBandCollector
+{
+public:
+    DrumSliceBandCollector (const DrumSliceSpectrum& spectrum, double sampleRate);
+
+    /** Takes the power of the next frame and leaves its magnitudes in that place. */
+    void add (std::vector<float>& power);
+
+    DrumSliceService::BandFrames takeFrames() noexcept { return std::move (frames); }
+
+private:
+    const DrumSliceMelBank bank;
+    DrumSliceService::BandFrames frames;
+};
+
 } // namespace kv5

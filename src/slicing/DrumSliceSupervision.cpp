@@ -6,37 +6,16 @@ namespace kv5
 
 namespace
 {
-constexpr int numMelBands = 40;
 constexpr int searchReach = 3;
 
-using MelFrame = std::array<float, numMelBands>;
-
-std::vector<MelFrame> melMagnitudes (const juce::AudioBuffer<float>& mono,
-                                     double sampleRate,
-                                     const DrumSliceService::Config& config)
-{
-    DrumSliceSpectrum spectrum (mono, config);
-    const DrumSliceMelBank bank (sampleRate, spectrum.getFftSize(), numMelBands);
-
-    std::vector<MelFrame> frames ((size_t) spectrum.getNumFrames());
-    for (size_t frame = 0; frame < frames.size(); ++frame)
-    {
-        auto& magnitudes = spectrum.calculatePower ((int) frame);
-        for (auto& value : magnitudes)
-            value = std::sqrt (value);
-
-        bank.apply (magnitudes, frames[frame].data());
-    }
-
-    return frames;
-}
+using MelFrame = DrumSliceService::BandFrames::value_type;
 
 /** Returns how many standard deviations the frame's bands rise above the frames of its history, summed. */
 float noveltyAfter (const MelFrame* history, int historyLength, const MelFrame& frame)
 {
     double novelty = 0.0;
 
-    for (size_t band = 0; band < numMelBands; ++band)
+    for (size_t band = 0; band < frame.size(); ++band)
     {
         double sum = 0.0, squaredDeviations = 0.0;
         for (int i = 0; i < historyLength; ++i)
@@ -82,10 +61,27 @@ juce::Array<double> DrumSliceService::supervise (const juce::AudioBuffer<float>&
     if (onsets.isEmpty() || mono.getNumSamples() == 0)
         return {};
 
+    DrumSliceSpectrum spectrum (mono, config);
+    DrumSliceBandCollector collector (spectrum, sampleRate);
+
+    for (int frame = 0; frame < spectrum.getNumFrames(); ++frame)
+        collector.add (spectrum.calculatePower (frame));
+
+    return supervise (collector.takeFrames(), sampleRate, onsets, config);
+}
+
+juce::Array<double> DrumSliceService::supervise (const BandFrames& bands,
+                                                 double sampleRate,
+                                                 const juce::Array<double>& onsets,
+                                                 const Config& config)
+{
+    if (onsets.isEmpty() || bands.empty())
+        return {};
+
     const DrumSliceEvents events (onVisualizationEvent);
     events.send ("phase_start", { { "phase", "supervision" }, { "input_onsets", onsets.size() } });
 
-    const auto novelty = noveltyCurve (melMagnitudes (mono, sampleRate, config), std::max (config.noveltyHistoryFrames, 1));
+    const auto novelty = noveltyCurve (bands, std::max (config.noveltyHistoryFrames, 1));
     const auto lastFrame = (double) novelty.size() - 1.0;
     const auto hop = std::max (config.hopSize, 1);
 

@@ -1,5 +1,6 @@
 #include "audio/AudioFileIO.h"
 #include "slicing/DrumSliceService.h"
+#include "support/Signals.h"
 #include "support/TemporaryFolder.h"
 
 namespace
@@ -85,6 +86,7 @@ struct DrumSliceTests : juce::UnitTest
         testWholeRoad();
         testFailures();
         testPeakPicking();
+        testCutsLieAtTheHits();
         testDetectionPaths();
         testMelBank();
         testSupervision();
@@ -105,10 +107,10 @@ struct DrumSliceTests : juce::UnitTest
         expectEquals (result.error, juce::String());
         expect (result.outputDir.getFileName().startsWith ("te_st_2"));
         expectEquals (recorder.list ("fft_info", "frames"), juce::String ("173"));
-        expectEquals (recorder.list ("peak_detected", "frame"), juce::String ("12 55 98 141"));
+        expectEquals (recorder.list ("peak_detected", "frame"), juce::String ("21 64 107 150"));
         expectEquals (juce::JSON::toString (recorder.ofType ("slices").at (0)["positions"], true),
-                      juce::String ("[0, 6144, 28160, 50176, 72192, 88200]"));
-        expectEquals (lengths (result.files), juce::String ("64 17098 17064 17030 10988"));
+                      juce::String ("[0, 10240, 32256, 54272, 76800, 88200]"));
+        expectEquals (lengths (result.files), juce::String ("64 21194 21160 21638 10988"));
         expectEquals (result.files.getLast().getFileName(), juce::String ("sample_004.wav"));
         expectEquals (recorder.order(),
                       juce::String ("fft_info phase_start mel_progress phase_start flux_progress flux_chunk phase_start "
@@ -151,19 +153,20 @@ struct DrumSliceTests : juce::UnitTest
 
     void testPeakPicking()
     {
-        beginTest ("peaks are walked back to the valley before them, and the next gap counts from there");
+        beginTest ("a peak that stands out is an onset at its own frame, and only once");
         struct Case
         {
             std::vector<std::pair<int, float>> peaks;
             const char* onsetFrames;
         };
 
-        // At this rate and hop the smallest gap is 3 frames and the walk reaches 9 back.
-        const Case cases[] = { { { { 20, 5.0f } }, "11" },
-                               { { { 4, 1.0f } }, "0" },
-                               { { { 20, 1.0f }, { 23, 0.9f } }, "11" },
-                               { { { 20, 1.0f }, { 24, 0.9f } }, "11 21" },
-                               { { { 20, 1.0f }, { 40, 0.06f } }, "11" },
+        // At this rate and hop the smallest gap is 3 frames.
+        const Case cases[] = { { { { 20, 5.0f } }, "20" },
+                               { { { 18, 0.2f }, { 19, 0.6f }, { 20, 1.0f } }, "20" },
+                               { { { 20, 1.0f }, { 21, 1.0f } }, "20" },
+                               { { { 20, 1.0f }, { 23, 0.9f } }, "20" },
+                               { { { 20, 1.0f }, { 24, 0.9f } }, "20 24" },
+                               { { { 20, 1.0f }, { 40, 0.06f } }, "20" },
                                { { { 0, 1.0f }, { 49, 1.0f } }, "" },
                                { {}, "" } };
 
@@ -180,6 +183,25 @@ struct DrumSliceTests : juce::UnitTest
 
             expectEquals (recorder.list ("peak_detected", "frame"), juce::String (onsetFrames));
             expectEquals (onsets.size(), (int) recorder.ofType ("peak_detected").size());
+        }
+    }
+
+    void testCutsLieAtTheHits()
+    {
+        beginTest ("every hit gets one cut, shortly before it, whoever computes the bands");
+        const auto loop = signals::loopA();
+        kv5::DrumSliceService slicer;
+        kv5::DrumSliceService::BandFrames bands;
+        const auto detected = slicer.detectOnsets (loop, sampleRate, {}, &bands);
+        const auto cuts = slicer.supervise (bands, sampleRate, detected, {});
+
+        expect (detected == slicer.detectOnsets (loop, sampleRate, {}));
+        expect (cuts == slicer.supervise (loop, sampleRate, detected, {}));
+
+        for (int hit = 1; hit <= 7; ++hit)
+        {
+            const auto leadsHit = [time = 0.25 * hit] (double cut) { return cut <= time && cut > time - 0.03; };
+            expectEquals ((int) std::count_if (cuts.begin(), cuts.end(), leadsHit), 1, "hit " + juce::String (hit));
         }
     }
 
