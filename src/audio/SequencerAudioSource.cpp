@@ -148,18 +148,23 @@ int SequencerAudioSource::calculateStepSamplePosition (int step) const
     return getStepStart (step);
 }
 
+/** As a share of a step. */
+double SequencerAudioSource::getSwingDelay (int step) const
+{
+    return step % 2 != 0 && config.swing > 0.0 ? std::min (config.swing, maxSwing) / 100.0 * 0.5 : 0.0;
+}
+
 int SequencerAudioSource::getStepStart (int step) const
 {
     const auto stepLength = schedule.stepLength();
-    const auto isLate = step % 2 != 0 && config.swing > 0.0;
-    const auto delay = isLate ? std::min (config.swing, maxSwing) / 100.0 * 0.5 * stepLength : 0.0;
-    return step * stepLength + (int) delay;
+    return step * stepLength + (int) (getSwingDelay (step) * stepLength);
 }
 
 void SequencerAudioSource::rebuildSchedule()
 {
     schedule.triggers.clear();
     schedule.numSteps = std::max (0, config.stepsPerBar * config.numBars);
+    schedule.numBeats = config.beatsPerBar * config.numBars;
 
     const auto loopSeconds = schedule.numSteps * 60.0 * config.beatsPerBar / (tempo * config.stepsPerBar);
     const auto loopLength = loopSeconds * schedule.deviceRate;
@@ -176,7 +181,7 @@ void SequencerAudioSource::rebuildSchedule()
                 scheduleStep (row, step);
 
         std::stable_sort (schedule.triggers.begin(), schedule.triggers.end(),
-                          [] (const auto& a, const auto& b) { return a.samplePosition < b.samplePosition; });
+                          [] (const auto& a, const auto& b) { return a.beat < b.beat; });
 
         log ("Schedule: " + juce::String (schedule.triggers.size()) + " triggers");
     }
@@ -199,7 +204,8 @@ void SequencerAudioSource::scheduleStep (int row, int step)
                                                                                details.velocityShape, details.rollIntensity))
     {
         juce::ignoreUnused (velocity);
-        schedule.triggers.push_back ({ start + (int) (stepLength * position), row });
+        const auto beat = (step + getSwingDelay (step) + position) * config.beatsPerBar / config.stepsPerBar;
+        schedule.triggers.push_back ({ start + (int) (stepLength * position), beat, row });
     }
 }
 
@@ -238,10 +244,44 @@ void SequencerAudioSource::adoptChanges() noexcept
         return; // the old pattern plays on for a block
 
     if (published != nullptr)
+    {
+        if (playback != nullptr)
+            carryPositionOver (playback->schedule, published->schedule);
+
         playback = std::move (published);
+    }
 
     if (std::exchange (rewindRequested, false))
         rewind();
+}
+
+void SequencerAudioSource::carryPositionOver (const Schedule& from, const Schedule& to) noexcept
+{
+    if (from.beatLength() <= 0.0 || to.beatLength() <= 0.0)
+    {
+        loopPosition = 0;
+        nextTrigger = 0;
+        return;
+    }
+
+    const auto beat = loopPosition / from.beatLength();
+
+    // Hits are rounded to samples, so the position alone could repeat the last one or pass over the next.
+    constexpr double tolerance = 1.0e-9;
+    auto dueFrom = std::min (beat, (double) from.numBeats) - tolerance;
+
+    if (nextTrigger < from.triggers.size())
+        dueFrom = std::min (dueFrom, from.triggers[nextTrigger].beat - tolerance);
+
+    if (nextTrigger > 0)
+        dueFrom = std::max (dueFrom, from.triggers[nextTrigger - 1].beat + tolerance);
+
+    const auto wholeLoops = to.numBeats < from.numBeats ? std::floor ((dueFrom + tolerance) / to.numBeats) * to.numBeats : 0.0;
+    const auto firstDue = std::partition_point (to.triggers.begin(), to.triggers.end(),
+                                                [&] (const auto& trigger) { return trigger.beat < dueFrom - wholeLoops; });
+
+    nextTrigger = (size_t) (firstDue - to.triggers.begin());
+    loopPosition = (int) juce::jlimit (0.0, (double) to.loopLength, std::round ((beat - wholeLoops) * to.beatLength()));
 }
 
 void SequencerAudioSource::getNextAudioBlock (const juce::AudioSourceChannelInfo& info)
@@ -258,19 +298,21 @@ void SequencerAudioSource::getNextAudioBlock (const juce::AudioSourceChannelInfo
     if (! isRunning || playback->schedule.loopLength <= 0)
         return;
 
-    fireTriggers (info.numSamples);
-
-    const auto fadeFrames = microFadeFrames (playback->schedule.deviceRate);
-
-    for (auto& voice : voices)
-        if (voice.isActive())
-            voice.render (info, fadeFrames);
+    // From hit to hit, so that each voice starts at its own sample.
+    for (int done = 0; done < info.numSamples;)
+    {
+        const auto numSamples = std::min (fireDueTriggers(), info.numSamples - done);
+        renderVoices ({ info.buffer, info.startSample + done, numSamples });
+        done += numSamples;
+        loopPosition += numSamples;
+        reportStep (loopPosition - 1);
+    }
 }
 
 void SequencerAudioSource::rewind() noexcept
 {
     stopVoices();
-    samplesPlayed = 0;
+    loopPosition = 0;
     nextTrigger = 0;
     isRunning = true;
 }
@@ -279,34 +321,46 @@ void SequencerAudioSource::stopVoices() noexcept
 {
     for (auto& voice : voices)
         voice.buffer.reset();
+
+    displacedVoice.buffer.reset();
 }
 
-void SequencerAudioSource::fireTriggers (int numSamples) noexcept
+/** Returns the samples until the next hit or the end of the loop, at least one. */
+int SequencerAudioSource::fireDueTriggers() noexcept
 {
-    const auto& [deviceRate, numSteps, loopLength, triggers] = playback->schedule;
-    int position = 0;
+    const auto& triggers = playback->schedule.triggers;
+    const auto loopLength = playback->schedule.loopLength;
 
-    for (int remaining = numSamples; remaining > 0;)
+    if (loopPosition >= loopLength)
     {
-        position = (int) (samplesPlayed % loopLength);
-
-        if (position == 0 && samplesPlayed > 0)
-            nextTrigger = 0;
-
-        const auto numUntilWrap = std::min (remaining, loopLength - position);
-        position += numUntilWrap - 1;
-
-        for (; nextTrigger < triggers.size() && triggers[nextTrigger].samplePosition <= position; ++nextTrigger)
-            triggerVoice (triggers[nextTrigger].row);
-
-        samplesPlayed += numUntilWrap;
-        remaining -= numUntilWrap;
+        loopPosition = 0;
+        nextTrigger = 0;
     }
 
+    for (; nextTrigger < triggers.size() && triggers[nextTrigger].samplePosition <= loopPosition; ++nextTrigger)
+        triggerVoice (triggers[nextTrigger].row);
+
+    return (nextTrigger < triggers.size() ? std::min (triggers[nextTrigger].samplePosition, loopLength) : loopLength) - loopPosition;
+}
+
+void SequencerAudioSource::renderVoices (const juce::AudioSourceChannelInfo& info) noexcept
+{
+    const auto fadeFrames = microFadeFrames (playback->schedule.deviceRate);
+
+    for (auto& voice : voices)
+        if (voice.isActive())
+            voice.render (info, fadeFrames);
+
+    if (displacedVoice.isActive())
+        displacedVoice.render (info, fadeFrames);
+}
+
+void SequencerAudioSource::reportStep (int samplePosition) noexcept
+{
     if (const auto stepLength = playback->schedule.stepLength(); stepLength > 0)
     {
-        currentStep = position / stepLength % numSteps;
-        stepProgress = (float) (position % stepLength) / (float) stepLength;
+        currentStep = samplePosition / stepLength % playback->schedule.numSteps;
+        stepProgress = (float) (samplePosition % stepLength) / (float) stepLength;
     }
 }
 
@@ -329,9 +383,24 @@ void SequencerAudioSource::triggerVoice (int rowIndex) noexcept
                           },
                           { (double) rowIndex, sampleRate, deviceRate, ratio, (double) row.volume });
 
+    takeVoice() = { { playback, row.sample.buffer.get() }, 0.0, ratio, row.volume, row.pan };
+}
+
+SequencerAudioSource::Voice& SequencerAudioSource::takeVoice() noexcept
+{
     const auto idle = std::find_if (voices.begin(), voices.end(), [] (const Voice& voice) { return ! voice.isActive(); });
-    auto& voice = idle != voices.end() ? *idle : voices.front();
-    voice = { { playback, row.sample.buffer.get() }, 0.0, ratio, row.volume, row.pan };
+
+    if (idle != voices.end())
+        return *idle;
+
+    // One fade at a time is enough: while it lasts, the first voice has itself only just begun.
+    if (const auto fadeFrames = microFadeFrames (playback->schedule.deviceRate); fadeFrames > 0 && ! displacedVoice.isActive())
+    {
+        displacedVoice = std::move (voices.front());
+        displacedVoice.levelFall = 1.0f / (float) fadeFrames;
+    }
+
+    return voices.front();
 }
 
 //==============================================================================
@@ -345,9 +414,9 @@ void SequencerAudioSource::Voice::render (const juce::AudioSourceChannelInfo& in
     const auto leftGain = numOutputs > 1 ? gain * std::cos (pan * juce::MathConstants<float>::halfPi) : gain;
     const auto rightGain = gain * std::sin (pan * juce::MathConstants<float>::halfPi);
 
-    for (int i = info.startSample; i < info.startSample + info.numSamples; ++i, position += rate)
+    for (int i = info.startSample; i < info.startSample + info.numSamples; ++i, position += rate, level -= levelFall)
     {
-        if (position >= numFrames - 1)
+        if (position >= numFrames - 1 || level <= 0.0f)
         {
             buffer.reset();
             return;
@@ -355,7 +424,7 @@ void SequencerAudioSource::Voice::render (const juce::AudioSourceChannelInfo& in
 
         const auto frame = (int) position;
         const auto fraction = (float) (position - frame);
-        const auto fade = microFadeGain (position, numFrames, fadeFrames);
+        const auto fade = level * microFadeGain (position, numFrames, fadeFrames);
 
         for (int channel = 0; channel < numOutputs; ++channel)
         {

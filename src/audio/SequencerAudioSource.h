@@ -11,6 +11,7 @@ namespace kv5
 
     The functions that change something belong to the message thread. Each of them works out what the audio
     callback needs and publishes it whole, so the callback neither computes a schedule nor waits for anybody.
+    After a change it goes on from the same place of the same beat, with the first hit that is still to come.
     Indices of rows and steps that don't exist are ignored.
 */
 class SequencerAudioSource : public juce::AudioSource
@@ -82,6 +83,7 @@ private:
     struct ScheduledTrigger
     {
         int samplePosition;
+        double beat; ///< The same place, not rounded and whatever the tempo.
         int row;
     };
 
@@ -89,10 +91,14 @@ private:
     {
         double deviceRate = 44100.0;
         int numSteps = 0;
+        int numBeats = 0;
         int loopLength = 0; ///< In samples, 0 when there is nothing to play.
         std::vector<ScheduledTrigger> triggers;
 
         int stepLength() const noexcept { return numSteps > 0 ? loopLength / numSteps : 0; }
+
+        /** As the steps measure it: the samples that whole steps leave over lie behind the last beat. */
+        double beatLength() const noexcept { return numBeats > 0 ? (double) stepLength() * numSteps / numBeats : 0.0; }
     };
 
     struct PlayableRow
@@ -118,6 +124,8 @@ private:
         double rate = 1.0;     ///< Frames of the sample for each frame of output.
         float gain = 1.0f;
         float pan = 0.5f;
+        float level = 1.0f;     ///< Below 1 while it makes room for another voice.
+        float levelFall = 0.0f; ///< For each frame of output.
 
         bool isActive() const noexcept { return buffer != nullptr; }
         void render (const juce::AudioSourceChannelInfo& info, int fadeFrames) noexcept;
@@ -128,6 +136,7 @@ private:
     bool changeRow (int row, Change&& change);
 
     // The caller of these holds the edit lock.
+    double getSwingDelay (int step) const;
     int getStepStart (int step) const;
     void scheduleStep (int row, int step);
     void rebuildSchedule();
@@ -135,10 +144,14 @@ private:
 
     // These run in the audio callback.
     void adoptChanges() noexcept;
+    void carryPositionOver (const Schedule& from, const Schedule& to) noexcept;
     void rewind() noexcept;
     void stopVoices() noexcept;
-    void fireTriggers (int numSamples) noexcept;
+    int fireDueTriggers() noexcept;
     void triggerVoice (int row) noexcept;
+    Voice& takeVoice() noexcept;
+    void renderVoices (const juce::AudioSourceChannelInfo& info) noexcept;
+    void reportStep (int samplePosition) noexcept;
 
     mutable std::mutex editLock; // never taken by the callback
     std::vector<RowData> rows;
@@ -158,9 +171,10 @@ private:
     // The callback's own.
     std::shared_ptr<const Playback> playback;
     bool isRunning = false; // from a rewind until it sees that playing has ended
-    juce::int64 samplesPlayed = 0;
+    int loopPosition = 0;   // of the next sample to be played
     size_t nextTrigger = 0;
     std::array<Voice, 32> voices;
+    Voice displacedVoice; // fades out after its place was taken
     RealtimeLog realtimeLog;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SequencerAudioSource)

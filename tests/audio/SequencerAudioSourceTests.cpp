@@ -47,16 +47,70 @@ struct SequencerAudioSourceTests : juce::UnitTest
         return { buffer.getReadPointer (0), buffer.getReadPointer (0) + numSamples };
     }
 
-    /** Hits sound from the start of their block, so blocks of one sample show their exact positions. */
-    static std::vector<int> hitPositions (SequencerAudioSource& source, int numSamples)
+    /** The samples at which clicks sound, each as often as clicks lie on it. */
+    static std::vector<int> hitPositions (SequencerAudioSource& source, int numSamples, int blockSize = 512)
     {
         std::vector<int> positions;
 
-        for (int i = 0; i < numSamples; ++i)
-            if (play (source, 1).front() > 0.0f)
-                positions.push_back (i);
+        for (int start = 0; start < numSamples; start += blockSize)
+        {
+            const auto block = play (source, std::min (blockSize, numSamples - start));
+
+            for (size_t i = 0; i < block.size(); ++i)
+                positions.insert (positions.end(), (size_t) std::lround (block[i]), start + (int) i);
+        }
 
         return positions;
+    }
+
+    void testChangesWhilePlaying()
+    {
+        beginTest ("after a change it goes on from the same place of the beat, with the hits that are still to come");
+
+        using Source = SequencerAudioSource;
+        const struct { const char* what; std::function<void (Source&)> change; std::vector<int> positions; } changes[] {
+            { "hits added before", [] (Source& s) { s.setPattern ({ row ({ 0, 1, 2, 3, 4, 8, 12 }, click()) }, {}); }, { 11024, 33072, 55128 } },
+            { "hits removed before", [] (Source& s) { s.setCell (0, 0, false); s.setCell (0, 4, false); }, { 11024, 33072 } },
+            { "a hit added right here", [] (Source& s) { s.setCell (0, 6, true); }, { 0, 11024, 33072, 55128 } },
+            { "half the tempo", [] (Source& s) { s.setTempo (60.0); }, { 22050 } },
+            { "twice the tempo", [] (Source& s) { s.setTempo (240.0); }, { 5512, 16536, 27564, 38588, 49612 } },
+            { "a coarser grid", [] (Source& s) { s.setPattern ({ row ({ 0, 2, 4, 6 }, click()) }, { 8, 4, 1, 0.0 }); }, { 11025, 33075, 55125 } },
+            { "a loop of one beat", [] (Source& s) { s.setPattern ({ row ({ 0 }, click()) }, { 4, 1, 1, 0.0 }); }, { 11026, 33076, 55126 } },
+        };
+
+        for (const auto& [what, change, positions] : changes)
+        {
+            Source source;
+            source.prepareToPlay (512, deviceRate);
+            source.setPattern ({ row ({ 0, 4, 8, 12 }, click()) }, {});
+            source.start();
+            play (source, 6 * 5512);
+            change (source);
+            expect (hitPositions (source, 60000) == positions, what);
+        }
+
+        beginTest ("a tempo that changes all the time neither repeats nor loses a hit");
+        Source source;
+        auto rolling = row ({ 0, 3, 7, 10, 15 }, click());
+        rolling.stepData.resize (16);
+        rolling.stepData[7].rollStyle = kv5::RollStyle::Roll;
+        rolling.stepData[7].rollCount = 3;
+        source.prepareToPlay (1, 1000.0);
+        source.setPattern ({ rolling }, { 16, 4, 1, 33.0 });
+        source.setRowSample (0, sample ({ 1.0f, 1.0f }, 1000.0));
+        source.start();
+
+        size_t numHits = 0;
+
+        for (int round = 0, block = 0; round < 3; ++block)
+        {
+            const auto stepBefore = source.getCurrentStep();
+            source.setTempo (300.0 + block % 97);
+            numHits += hitPositions (source, 1).size();
+            round += stepBefore != 1 && source.getCurrentStep() == 1 ? 1 : 0;
+        }
+
+        expectEquals (numHits, (size_t) (2 * 7 + 1));
     }
 
     void expectSamples (const std::vector<float>& actual, const std::vector<float>& expected)
@@ -69,10 +123,11 @@ struct SequencerAudioSourceTests : juce::UnitTest
 
     void runTest() override
     {
-        beginTest ("steps, swing and rolls fall on their samples, and the loop comes round");
+        beginTest ("steps, swing and rolls fall on their samples whatever the block size, and the loop comes round");
 
         const struct { double swing; std::vector<int> steps; int rollCount; std::vector<int> positions; } timings[] {
             { 0.0, { 0, 1, 15 }, 1, { 0, 5512, 82680, 88200, 93712 } },
+            { 0.0, { 0, 4, 8, 12 }, 1, { 0, 22048, 44096, 66144, 88200 } },
             { 50.0, { 0, 1, 2 }, 1, { 0, 5512 + 1378, 11024, 88200, 88200 + 5512 + 1378 } },
             { 120.0, { 1 }, 1, { 5512 + 2067, 88200 + 5512 + 2067 } },
             { 0.0, { 1 }, 4, { 5512, 6890, 8268, 9646, 93712, 95090 } },
@@ -87,9 +142,15 @@ struct SequencerAudioSourceTests : juce::UnitTest
             data.stepData[1].rollCount = (juce::uint8) timing.rollCount;
             source.prepareToPlay (1, deviceRate);
             source.setPattern ({ data }, { 16, 4, 1, timing.swing });
-            source.start();
-            expect (hitPositions (source, 96000) == timing.positions);
+
+            for (const auto blockSize : { 1, 512, 96000 })
+            {
+                source.start();
+                expect (hitPositions (source, 96000, blockSize) == timing.positions, "blocks of " + juce::String (blockSize));
+            }
         }
+
+        testChangesWhilePlaying();
 
         beginTest ("a sample plays at its own rate, with its row's gain and pan, and fades against clicks");
         {
@@ -147,6 +208,22 @@ struct SequencerAudioSourceTests : juce::UnitTest
             source.setPattern (rows, {});
             source.start();
             expectWithinAbsoluteError (play (source, 64).back(), 31.5f, 1.0e-4f);
+        }
+
+        beginTest ("the sound that has to make room fades out");
+        {
+            SequencerAudioSource source;
+            source.prepareToPlay (64, deviceRate);
+            std::vector<Row> rows (32, row ({ 0 }, sample (std::vector<float> (9000, 0.0f))));
+            rows.front().sample = sample (std::vector<float> (9000, 1.0f));
+            rows.back().steps[1] = true;
+            source.setPattern (rows, {});
+            source.start();
+
+            kv5::microFadeEnabledFlag() = true;
+            const auto played = play (source, 6000);
+            kv5::microFadeEnabledFlag() = false;
+            expectSamples ({ played[5512], played[5512 + 44], played[5512 + 89] }, { 1.0f, 0.5f, 0.0f });
         }
 
         beginTest ("the callback neither allocates, frees nor waits while the pattern is played and edited");
