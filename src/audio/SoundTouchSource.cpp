@@ -6,6 +6,7 @@ namespace kv5
 {
 
 static constexpr int numChannels = 2;
+static constexpr double fadeSeconds = 0.005;
 
 SoundTouchSource::SoundTouchSource (juce::AudioSource* sourceToStretch, bool deleteSourceWhenDeleted)
     : source (sourceToStretch, deleteSourceWhenDeleted)
@@ -26,6 +27,7 @@ void SoundTouchSource::prepareToPlay (int samplesPerBlockExpected, double sample
 
     constexpr double highestRate = 192000.0; // the library throws above
     soundTouch.setSampleRate ((unsigned int) std::min (sampleRate, highestRate));
+    fadeFrames = juce::jlimit (1, pullFrames, (int) (sampleRate * fadeSeconds));
 
     if (source != nullptr)
         source->prepareToPlay (samplesPerBlockExpected, sampleRate);
@@ -48,8 +50,7 @@ void SoundTouchSource::growQueues()
         soundTouch.putSamples (silence.data(), (unsigned int) silence.size() / numChannels);
     }
 
-    applyTempoAndPitch();
-    soundTouch.clear();
+    dropQueue();
 }
 
 void SoundTouchSource::releaseResources()
@@ -60,13 +61,33 @@ void SoundTouchSource::releaseResources()
     pullBuffer.setSize (0, 0);
     interleavedInput = {};
     interleavedOutput = {};
-    soundTouch.clear();
+    dropQueue();
 }
 
+void SoundTouchSource::dropQueue()
+{
+    soundTouch.clear();
+    isQueueEmpty = true;
+    fadeOutFramesLeft = 0;
+    applyTempoAndPitch();
+}
+
+/** Begins to fade out instead where the pitch has to wait for that. */
 void SoundTouchSource::applyTempoAndPitch()
 {
+    const float semitones = pitchSemiTones;
+    const auto direction = (semitones > 0.0f) - (semitones < 0.0f);
     soundTouch.setTempo (tempo);
-    soundTouch.setPitchSemiTones (pitchSemiTones);
+
+    if (isQueueEmpty || direction == pitchDirection)
+    {
+        soundTouch.setPitchSemiTones (semitones);
+        pitchDirection = direction;
+    }
+    else if (fadeOutFramesLeft == 0)
+    {
+        fadeOutFramesLeft = fadeFrames;
+    }
 }
 
 void SoundTouchSource::getNextAudioBlock (const juce::AudioSourceChannelInfo& info)
@@ -89,7 +110,7 @@ void SoundTouchSource::getNextAudioBlock (const juce::AudioSourceChannelInfo& in
             continue;
         }
 
-        const auto numFrames = std::min (numReady, info.numSamples - written);
+        const auto numFrames = std::min ({ numReady, info.numSamples - written, fadeOutFramesLeft > 0 ? fadeOutFramesLeft : numReady });
         writeStretched (info, written, numFrames);
         written += numFrames;
     }
@@ -104,17 +125,39 @@ void SoundTouchSource::pullFromSource()
     source->getNextAudioBlock (juce::AudioSourceChannelInfo (pullBuffer));
     silenceNonFiniteSamples (pullBuffer);
 
+    // Before the library, whose output begins with some silence that a fade would be lost in.
+    if (std::exchange (fadesIn, false))
+        pullBuffer.applyGainRamp (0, fadeFrames, 0.0f, 1.0f);
+
     for (int channel = 0; channel < numChannels; ++channel)
         for (int i = 0; i < pullFrames; ++i)
             interleavedInput[(size_t) (numChannels * i + channel)] = pullBuffer.getSample (channel, i);
 
     soundTouch.putSamples (interleavedInput.data(), pullFrames);
+    isQueueEmpty = false;
+}
+
+/** Takes the frames just received further down, and starts anew once they have reached silence. */
+void SoundTouchSource::fadeOut (int numFrames)
+{
+    for (int i = 0; i < numFrames; ++i)
+        juce::FloatVectorOperations::multiply (&interleavedOutput[(size_t) (numChannels * i)],
+                                               (float) --fadeOutFramesLeft / (float) fadeFrames, numChannels);
+
+    if (fadeOutFramesLeft == 0)
+    {
+        dropQueue();
+        fadesIn = true;
+    }
 }
 
 void SoundTouchSource::writeStretched (const juce::AudioSourceChannelInfo& info, int offset, int numFrames)
 {
     interleavedOutput.resize (std::max (interleavedOutput.size(), (size_t) (numChannels * numFrames)));
     soundTouch.receiveSamples (interleavedOutput.data(), (unsigned int) numFrames);
+
+    if (fadeOutFramesLeft > 0)
+        fadeOut (numFrames);
 
     const auto isStereo = info.buffer->getNumChannels() >= 2;
     auto* const left = info.buffer->getWritePointer (0, info.startSample + offset);

@@ -11,6 +11,9 @@ namespace kv5
 
     Tempo and pitch may be set from any thread and take effect at the next block. The callback doesn't allocate,
     except when the pitch has changed: the library then designs its filter anew.
+
+    The library orders its stages differently below, at and above a pitch of 0, and what is queued between them
+    would click. So on the way from one to another the sound fades out, the queue is dropped and the sound fades in.
 */
 class SoundTouchSource : public juce::AudioSource
 {
@@ -29,12 +32,15 @@ public:
             tempo = (float) ratio;
     }
 
-    void setPitchSemiTones (double semitones) { pitchSemiTones = (float) semitones; }
+    /** A slider's rounding error counts as 0, as it does for the library. */
+    void setPitchSemiTones (double semitones) { pitchSemiTones = std::abs (semitones) > 1.0e-4 ? (float) semitones : 0.0f; }
 
 private:
     void applyTempoAndPitch();
+    void dropQueue();
     void growQueues();
     void pullFromSource();
+    void fadeOut (int numFrames);
     void writeStretched (const juce::AudioSourceChannelInfo& info, int offset, int numFrames);
 
     static constexpr int pullFrames = 2048;
@@ -45,6 +51,12 @@ private:
     soundtouch::SoundTouch soundTouch;
     juce::AudioBuffer<float> pullBuffer;
     std::vector<float> interleavedInput, interleavedOutput;
+
+    int fadeFrames = 220;
+    int fadeOutFramesLeft = 0;
+    bool fadesIn = false;
+    bool isQueueEmpty = true;
+    int pitchDirection = 0; // -1, 0 or 1, of the pitch that the library has
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SoundTouchSource)
 };

@@ -56,6 +56,17 @@ double frequencyOf (const juce::AudioBuffer<float>& buffer)
     return crossings * rate / buffer.getNumSamples();
 }
 
+/** The largest difference between neighbouring samples of the left channel. */
+float steepestStep (const juce::AudioBuffer<float>& buffer)
+{
+    float steepest = 0.0f;
+
+    for (int i = 1; i < buffer.getNumSamples(); ++i)
+        steepest = std::max (steepest, std::abs (buffer.getSample (0, i) - buffer.getSample (0, i - 1)));
+
+    return steepest;
+}
+
 struct SoundTouchSourceTests : juce::UnitTest
 {
     SoundTouchSourceTests() : UnitTest ("SoundTouchSource", "audio") {}
@@ -79,6 +90,39 @@ struct SoundTouchSourceTests : juce::UnitTest
             expectWithinAbsoluteError (frequencyOf (output), frequency, frequency * 0.02);
             expectWithinAbsoluteError ((tone.framesPlayed - before) / 88200.0, tempo, 0.05);
             expectWithinAbsoluteError (output.getMagnitude (1, 0, 88200) / output.getMagnitude (0, 0, 88200), 0.5f, 0.01f);
+        }
+
+        beginTest ("the pitch passes 0 without a click, in blocks of any size, and arrives");
+        for (const auto blockSize : { 32, 512 })
+        {
+            ToneSource tone;
+            SoundTouchSource source (&tone, false);
+            source.prepareToPlay (blockSize, rate);
+            const double slider[] { 0.0, 0.1, 0.0, -2.0, 3.0, -0.5, 1.0e-17, 1.0, -1.0, 2.0 };
+            constexpr int framesPerValue = 11 * 512;
+            juce::AudioBuffer<float> output (2, (int) std::size (slider) * framesPerValue);
+
+            for (int start = 0; start < output.getNumSamples(); start += blockSize)
+            {
+                source.setPitchSemiTones (slider[start / framesPerValue]);
+                source.getNextAudioBlock ({ &output, start, blockSize });
+            }
+
+            expectLessThan (steepestStep (output), 0.09f); // the tone itself has up to 0.075
+            expectWithinAbsoluteError (frequencyOf (play (source, 44100)), 495.0, 5.0);
+        }
+
+        beginTest ("a pitch that is set before the first block costs nothing of the beginning");
+        {
+            ToneSource early, late;
+            SoundTouchSource setEarly (&early, false), setLate (&late, false);
+            setEarly.setPitchSemiTones (3.0);
+            setEarly.prepareToPlay (300, rate);
+            setLate.prepareToPlay (300, rate);
+            setLate.setPitchSemiTones (3.0);
+            play (setEarly, 3000);
+            play (setLate, 3000);
+            expectEquals (late.framesPlayed, early.framesPlayed);
         }
 
         beginTest ("a mono output gets the average, and a broken sample of the source doesn't spread");
