@@ -23,7 +23,7 @@ SModeService* findSModeSession()
 
 bool hasAudio (const SModeSegmentModel& model)
 {
-    return std::any_of (model.stems.begin(), model.stems.end(), [] (const auto& stem) { return stem.audio.getNumSamples() > 0; });
+    return std::any_of (model.stems.begin(), model.stems.end(), [] (const auto& stem) { return stem.audio->getNumSamples() > 0; });
 }
 } // namespace
 

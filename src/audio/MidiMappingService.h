@@ -18,7 +18,8 @@ namespace kv5
 
     Each of the 128 notes has a slot for a sample. Notes 48 to 67 belong to the browser's current page, samples
     of other places take the free notes around them, and MIDI learn locks a sample to a note. While a segment
-    model is set, notes that have segments play these instead. Registered as "midi_mapping".
+    model is set, notes that have segments play these instead. A file that is too long for the sample cache is decoded
+    when its note is first played, and sounds that much later. Registered as "midi_mapping".
 
     Notes may arrive on any thread but the audio thread, everything else belongs to the message thread. All
     notices are published there, on the bus that getBus() returns.
@@ -182,6 +183,8 @@ private:
 
         std::optional<FileVersion> decodedVersion; ///< Set when the buffer is decoded here and not by the cache.
         bool waitsForDecoding = false;             ///< Too much to be decoded while the window waits.
+        bool waitsForNote = false;                 ///< Too long for the cache: decoded only when it is played.
+        std::optional<float> waitingVelocity;      ///< Of a note that is to sound as soon as the audio is there.
 
         bool lacksAudioOf (const juce::File& loadedFile) const { return occupied && buffer == nullptr && file == loadedFile; }
     };
@@ -210,6 +213,10 @@ private:
     void decodeNextWaitingFile();
     void fillEmptySlots (const juce::File& file, const Decoded& decoded);
 
+    /** False unless the slot waits for its note. Any thread that delivers notes. */
+    bool playOnceDecoded (int note, float velocity);
+    void forgetWaitingNotes (int firstNote, int endNote);
+
     /** A copy of the slot, an empty one for notes that don't exist. */
     MidiSlot getSlot (int note) const;
     void setSlot (int note, MidiSlot slot);
@@ -220,6 +227,7 @@ private:
 
     bool playSegments (int note, float velocity);
     void playSlot (int note, float velocity);
+    void silenceAll();
 
     EventBus ownBus;
     EventBus::HandlerId pageSubscription = 0;

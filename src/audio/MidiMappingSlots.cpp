@@ -126,9 +126,10 @@ void MidiMappingService::resolveBuffer (MidiSlot& slot, double& secondsLeft) con
     formats.registerBasicFormats();
     const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (slot.file));
     const auto seconds = reader != nullptr ? (double) reader->lengthInSamples / reader->sampleRate : 0.0;
-    slot.waitsForDecoding = seconds > secondsLeft;
+    slot.waitsForNote = sampleCache->isTooLong (seconds);
+    slot.waitsForDecoding = ! slot.waitsForNote && seconds > secondsLeft;
 
-    if (slot.waitsForDecoding)
+    if (slot.waitsForNote || slot.waitsForDecoding)
         return;
 
     secondsLeft -= seconds;
@@ -147,8 +148,10 @@ bool MidiMappingService::reuseDecoding (MidiSlot& slot) const
 
     for (const auto& old : slots)
     {
-        if (old.file == slot.file && old.decodedVersion == slot.decodedVersion && (old.buffer != nullptr || old.waitsForDecoding))
+        if (old.file == slot.file && old.decodedVersion == slot.decodedVersion
+            && (old.buffer != nullptr || old.waitsForDecoding || old.waitsForNote))
         {
+            slot.waitsForNote = old.waitsForNote;
             slot.waitsForDecoding = old.waitsForDecoding;
             slot.buffer = old.buffer;
             slot.sampleRate = old.sampleRate;
@@ -199,7 +202,7 @@ void MidiMappingService::decodeNextWaitingFile()
 
 void MidiMappingService::fillEmptySlots (const juce::File& file, const Decoded& decoded)
 {
-    std::vector<int> filledNotes;
+    std::vector<std::pair<int, std::optional<float>>> filledNotes;
 
     {
         const std::lock_guard<std::mutex> lock (slotLock);
@@ -212,14 +215,54 @@ void MidiMappingService::fillEmptySlots (const juce::File& file, const Decoded& 
                 continue;
 
             std::tie (slot.buffer, slot.sampleRate) = decoded;
-            slot.waitsForDecoding = false;
-            filledNotes.push_back (note);
+            slot.waitsForDecoding = slot.waitsForNote = false;
+            filledNotes.emplace_back (note, std::exchange (slot.waitingVelocity, std::nullopt));
         }
     }
 
-    if (decoded.first != nullptr)
-        for (const auto note : filledNotes)
-            log ("Late-resolved buffer for note " + juce::String (note) + ": " + file.getFileName());
+    if (decoded.first == nullptr || shuttingDown)
+        return;
+
+    for (const auto& [note, waitingVelocity] : filledNotes)
+    {
+        log ("Late-resolved buffer for note " + juce::String (note) + ": " + file.getFileName());
+
+        if (waitingVelocity)
+            playSlot (note, *waitingVelocity);
+    }
+}
+
+bool MidiMappingService::playOnceDecoded (int note, float velocity)
+{
+    const auto waitsForNote = [] (const MidiSlot& slot) { return slot.waitsForNote; };
+
+    if (findNote (waitsForNote, note, note + 1) < 0)
+        return false;
+
+    if (mono)
+        silenceAll();
+
+    {
+        const std::lock_guard<std::mutex> lock (slotLock);
+        auto& slot = slots[(size_t) note];
+
+        if (! waitsForNote (slot))
+            return false; // the audio has come in the meantime
+
+        slot.waitsForDecoding = true;
+        slot.waitingVelocity = velocity;
+    }
+
+    callAsyncWhileAlive (alive, [this] { decodeNextWaitingFile(); });
+    return true;
+}
+
+void MidiMappingService::forgetWaitingNotes (int firstNote, int endNote)
+{
+    const std::lock_guard<std::mutex> lock (slotLock);
+
+    for (int note = std::max (firstNote, 0); note < std::min (endNote, numNotes); ++note)
+        slots[(size_t) note].waitingVelocity.reset();
 }
 
 void MidiMappingService::sampleLoaded (const juce::File& file)
@@ -289,7 +332,8 @@ void MidiMappingService::setAutoMapBuffer (int note, const juce::AudioBuffer<flo
     slot.buffer = slot.occupied ? std::make_shared<const juce::AudioBuffer<float>> (buffer) : nullptr;
     slot.sampleRate = slot.occupied ? sampleRate : 44100.0;
     slot.decodedVersion.reset();
-    slot.waitsForDecoding = false;
+    slot.waitsForDecoding = slot.waitsForNote = false;
+    slot.waitingVelocity.reset();
     setSlot (note, std::move (slot));
 }
 

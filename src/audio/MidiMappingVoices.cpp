@@ -30,28 +30,9 @@ struct SegmentSound
     int stem, segment;
     SampleVoices::Sound sound;
 
-    double getSeconds() const { return sound.buffer->getNumSamples() / sound.sampleRate; }
+    double getSeconds() const { return sound.getPlayedFrames().getLength() / sound.sampleRate; }
 };
 } // namespace
-
-/** A copy of the segment's audio, or null when nothing of it can be heard. */
-static std::shared_ptr<const juce::AudioBuffer<float>> copySegment (const SModeSegmentModel& model, int stemIndex, const Segment& segment)
-{
-    const auto& audio = model.getStem (stemIndex)->audio;
-    const auto numFrames = (juce::int64) audio.getNumSamples();
-    const auto start = juce::jlimit ((juce::int64) 0, numFrames, segment.startSample);
-    const auto length = (int) (juce::jlimit (start, numFrames, segment.endSample) - start);
-
-    if (length == 0 || ! model.isStemAudible (stemIndex))
-        return nullptr;
-
-    auto copy = std::make_shared<juce::AudioBuffer<float>> (audio.getNumChannels(), length);
-
-    for (int channel = 0; channel < audio.getNumChannels(); ++channel)
-        copy->copyFrom (channel, 0, audio, channel, (int) start, length);
-
-    return copy;
-}
 
 /** False when the note has no segments. Otherwise they are all that it plays, even if none of them can be heard. */
 bool MidiMappingService::playSegments (int note, float velocity)
@@ -68,15 +49,16 @@ bool MidiMappingService::playSegments (int note, float velocity)
             {
                 hasSegments = true;
                 const auto& segment = *model.getSegment (stem, index);
+                const SampleVoices::Sound sound { model.getStem (stem)->audio, sampleRate, velocity, segment.effects.loop, note,
+                                                  { segment.startSample, segment.endSample } };
 
-                if (auto buffer = copySegment (model, stem, segment))
-                    started.push_back ({ stem, index, { std::move (buffer), sampleRate, velocity, segment.effects.loop, note } });
+                if (model.isStemAudible (stem) && ! sound.getPlayedFrames().isEmpty())
+                    started.push_back ({ stem, index, sound });
             }
 
             if (hasSegments && mono)
-                voices.stopAll();
+                silenceAll();
 
-            // Only now that all are copied, so that they sound together.
             for (const auto& segment : started)
                 voices.start (segment.sound);
         });
@@ -91,6 +73,9 @@ bool MidiMappingService::playSegments (int note, float velocity)
 
 void MidiMappingService::playSlot (int note, float velocity)
 {
+    if (playOnceDecoded (note, velocity))
+        return;
+
     const auto slot = getSlot (note);
     const auto traced = "[handleNoteOn] note=" + juce::String (note);
 
@@ -101,7 +86,7 @@ void MidiMappingService::playSlot (int note, float velocity)
     }
 
     if (mono)
-        voices.stopAll();
+        silenceAll();
 
     voices.start ({ slot.buffer, slot.sampleRate, velocity, loopGate, note });
 
@@ -114,7 +99,13 @@ void MidiMappingService::playSlot (int note, float velocity)
 
 void MidiMappingService::handleNoteOff (int, int note)
 {
-    if (! juce::isPositiveAndBelow (note, numNotes) || ! voices.stopNote (note, loopGate, sampleGate))
+    if (! juce::isPositiveAndBelow (note, numNotes))
+        return;
+
+    if (loopGate || sampleGate)
+        forgetWaitingNotes (note, note + 1);
+
+    if (! voices.stopNote (note, loopGate, sampleGate))
         return;
 
     std::vector<std::pair<int, int>> segments;
@@ -141,19 +132,26 @@ void MidiMappingService::playBufferDirect (SharedBuffer buffer, double sampleRat
     juce::Logger::writeToLog ("[MidiMapping] playBufferDirect: samples=" + juce::String (numFrames) + " looping=" + yesOrNo (loop));
 }
 
+void MidiMappingService::silenceAll()
+{
+    forgetWaitingNotes (0, numNotes);
+    voices.stopAll();
+}
+
 void MidiMappingService::stopAllVoices()
 {
-    voices.stopAll();
+    silenceAll();
     log ("stopAllVoices: killed all " + juce::String (SampleVoices::numVoices) + " voices");
 }
 
 void MidiMappingService::killAllVoices()
 {
-    voices.stopAll();
+    silenceAll();
 }
 
 void MidiMappingService::killVoicesForNote (int note)
 {
+    forgetWaitingNotes (note, note + 1);
     voices.stopNote (note, true, true);
 }
 
@@ -194,7 +192,7 @@ void MidiMappingService::setSModeModel (SModeSegmentModel* model)
     }
 
     smodeTransport.reset();
-    voices.stopAll();
+    silenceAll();
     juce::Logger::writeToLog (
         utf8 ("[MidiMappingService] setSModeModel(nullptr) — hard reset: voices killed, buffers released, transport stopped"));
 }

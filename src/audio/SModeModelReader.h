@@ -8,7 +8,7 @@ namespace kv5
 
 /** Reads the segment model while the message thread edits it.
 
-    A note waits for an edit to end and then keeps edits out while it copies audio, which can take milliseconds.
+    A note waits for an edit to end and then keeps edits out while it starts its voices.
     The audio callback never waits: it reads between the edits, and also along with a note.
 */
 class SModeModelReader

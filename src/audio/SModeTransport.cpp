@@ -27,12 +27,12 @@ void SModeTransport::reset()
 /** Adds one stem from a position on, as far as it reaches. */
 static void addStem (const StemData& stem, double start, double ratio, const juce::AudioSourceChannelInfo& info) noexcept
 {
-    const auto numFrames = stem.audio.getNumSamples();
-    const auto lastChannel = stem.audio.getNumChannels() - 1;
+    const auto numFrames = stem.audio->getNumSamples();
+    const auto lastChannel = stem.audio->getNumChannels() - 1;
 
     for (int channel = 0; channel < std::min (2, info.buffer->getNumChannels()); ++channel)
     {
-        const auto* const source = stem.audio.getReadPointer (std::min (channel, lastChannel));
+        const auto* const source = stem.audio->getReadPointer (std::min (channel, lastChannel));
         auto* const output = info.buffer->getWritePointer (channel, info.startSample);
 
         for (int i = 0; i < info.numSamples; ++i)
@@ -47,6 +47,13 @@ static void addStem (const StemData& stem, double start, double ratio, const juc
     }
 }
 
+/** 0 for a stem that can't be heard. */
+static int audibleFrames (const SModeSegmentModel& model, int stemIndex) noexcept
+{
+    const auto& audio = *model.stems[(size_t) stemIndex].audio;
+    return model.isStemAudible (stemIndex) && audio.getNumChannels() > 0 ? audio.getNumSamples() : 0;
+}
+
 void SModeTransport::render (const SModeSegmentModel& model, const juce::AudioSourceChannelInfo& info, double deviceRate, bool loops) noexcept
 {
     const juce::SpinLock::ScopedTryLockType scopedLock (lock);
@@ -55,29 +62,30 @@ void SModeTransport::render (const SModeSegmentModel& model, const juce::AudioSo
         return;
 
     const auto ratio = model.sampleRate / deviceRate;
-    const double start = position;
+    const auto numStems = (int) model.stems.size();
     int longestStem = 0;
 
-    for (int i = 0; i < (int) model.stems.size(); ++i)
+    for (int i = 0; i < numStems; ++i)
+        longestStem = std::max (longestStem, audibleFrames (model, i));
+
+    const auto wrap = [&] (double frame) { return ! loops ? frame : longestStem > 0 ? std::fmod (frame, longestStem) : 0.0; };
+    auto next = wrap (position);
+
+    for (int done = 0; done < info.numSamples && next < longestStem;)
     {
-        const auto& stem = model.stems[(size_t) i];
+        const auto numSamples = (int) std::min (std::ceil ((longestStem - next) / ratio), (double) (info.numSamples - done));
 
-        if (! model.isStemAudible (i) || stem.audio.getNumSamples() == 0 || stem.audio.getNumChannels() == 0)
-            continue;
+        for (int i = 0; i < numStems; ++i)
+            if (audibleFrames (model, i) > 0)
+                addStem (model.stems[(size_t) i], next, ratio, { info.buffer, info.startSample + done, numSamples });
 
-        longestStem = std::max (longestStem, stem.audio.getNumSamples());
-        addStem (stem, start, ratio, info);
+        done += numSamples;
+        next = wrap (next + ratio * numSamples);
     }
 
-    const auto end = start + ratio * info.numSamples;
-
-    if (end < longestStem)
+    if (loops || next < longestStem)
     {
-        position = end;
-    }
-    else if (loops)
-    {
-        position = longestStem > 0 ? std::fmod (end, longestStem) : 0.0;
+        position = next;
     }
     else
     {

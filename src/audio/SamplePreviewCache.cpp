@@ -370,7 +370,7 @@ std::optional<LoadedAudio> SamplePreviewCache::decode (const juce::File& file)
 
     const auto seconds = (double) reader->lengthInSamples / reader->sampleRate;
 
-    if (seconds * 1000.0 > config.maxSampleDurationMs)
+    if (isTooLong (seconds))
     {
         log ("Sample too long, skipping: " + file.getFileName() + " (" + juce::String (seconds, 1) + "s)");
         return {};

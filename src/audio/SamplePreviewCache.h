@@ -63,6 +63,9 @@ public:
     SamplePreviewCache (juce::AudioFormatManager& formats, const Config& config);
     ~SamplePreviewCache() override;
 
+    /** Whether a file of this length is left out by the loader. */
+    bool isTooLong (double seconds) const noexcept { return seconds * 1000.0 > config.maxSampleDurationMs; }
+
     /** Counts as no use of the sample. */
     bool isCached (const juce::File& file) const;
 

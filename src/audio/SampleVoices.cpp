@@ -13,6 +13,12 @@ bool SampleVoices::isPlayable (const juce::AudioBuffer<float>* buffer, double sa
         && std::isfinite (sampleRate) && sampleRate > 0.0;
 }
 
+juce::Range<int> SampleVoices::Sound::getPlayedFrames() const noexcept
+{
+    const juce::Range<juce::int64> whole (0, buffer != nullptr ? buffer->getNumSamples() : 0);
+    return { (int) whole.clipValue (frames.getStart()), (int) whole.clipValue (frames.getEnd()) };
+}
+
 void SampleVoices::setDeviceRate (double newRate)
 {
     if (newRate > 0.0)
@@ -27,7 +33,7 @@ void SampleVoices::setDeviceRate (double newRate)
 //==============================================================================
 void SampleVoices::start (const Sound& sound)
 {
-    if (! isPlayable (sound.buffer.get(), sound.sampleRate))
+    if (! isPlayable (sound.buffer.get(), sound.sampleRate) || sound.getPlayedFrames().isEmpty())
         return;
 
     const std::lock_guard<std::mutex> scopedLock (lock);
@@ -110,14 +116,14 @@ void SampleVoices::render (const juce::AudioSourceChannelInfo& info) noexcept
 
         if (hasWrapped && numLoggedWraps < maxLoggedWraps && numLoggedWraps++ < maxLoggedWraps)
             realtimeLog.post ([] (const RealtimeLog::Numbers& n) { return "[MidiMapping] LOOP WRAP at sample " + juce::String ((int) n[0]); },
-                              { (double) voice->sound.buffer->getNumSamples() });
+                              { (double) voice->frames.getLength() });
     }
 
     ++blockCount;
 }
 
 SampleVoices::Voice::Voice (const Sound& soundToPlay, double rateOfDevice)
-    : sound (soundToPlay), speed (soundToPlay.sampleRate / rateOfDevice)
+    : sound (soundToPlay), frames (soundToPlay.getPlayedFrames()), speed (soundToPlay.sampleRate / rateOfDevice)
 {
 }
 
@@ -125,9 +131,9 @@ SampleVoices::Voice::Voice (const Sound& soundToPlay, double rateOfDevice)
 bool SampleVoices::Voice::render (const juce::AudioSourceChannelInfo& info, int fadeFrames) noexcept
 {
     const auto& buffer = *sound.buffer;
-    const auto numFrames = buffer.getNumSamples();
-    const auto* const left = buffer.getReadPointer (0);
-    const auto* const right = buffer.getReadPointer (std::min (1, buffer.getNumChannels() - 1));
+    const auto numFrames = frames.getLength();
+    const auto* const left = buffer.getReadPointer (0, frames.getStart());
+    const auto* const right = buffer.getReadPointer (std::min (1, buffer.getNumChannels() - 1), frames.getStart());
     auto* const leftOutput = info.buffer->getWritePointer (0, info.startSample);
     auto* const rightOutput = info.buffer->getNumChannels() > 1 ? info.buffer->getWritePointer (1, info.startSample) : nullptr;
 

@@ -26,6 +26,11 @@ public:
         float gain = 1.0f;
         bool looping = false;
         int note = -1; ///< -1 for a sound that no note started.
+
+        /** The part to play, all by default. What lies outside the buffer is left out. */
+        juce::Range<juce::int64> frames { 0, std::numeric_limits<int>::max() };
+
+        juce::Range<int> getPlayedFrames() const noexcept;
     };
 
     /** Whether there is audio to play and a sensible rate to play it at. */
@@ -54,8 +59,9 @@ private:
         bool render (const juce::AudioSourceChannelInfo& info, int fadeFrames) noexcept;
 
         const Sound sound;
+        const juce::Range<int> frames;
         const double speed;                    ///< Frames of the sample for each frame of output.
-        std::atomic<double> position { 0.0 };  ///< In frames of the sample; moved by the callback.
+        std::atomic<double> position { 0.0 };  ///< In frames from the start of the played part; moved by the callback.
         std::atomic<bool> hasEnded { false };
     };
 

@@ -31,7 +31,10 @@ struct Segment
 struct StemData
 {
     juce::String name;
-    juce::AudioBuffer<float> audio;
+
+    /** Never null, and replaced rather than changed: voices and workers keep it instead of a copy. */
+    std::shared_ptr<const juce::AudioBuffer<float>> audio = std::make_shared<const juce::AudioBuffer<float>>();
+
     std::vector<Segment> segments; ///< in the order they were made; may overlap
     bool linked = false;
     bool solo = false;

@@ -140,14 +140,14 @@ void SModeService::loadStemAudio (const std::vector<juce::File>& files)
         if (i >= names.size())
             names.add ("Stem " + juce::String (i + 1));
 
-        if (stem.audio.getNumSamples() == 0)
+        if (stem.audio->getNumSamples() == 0)
         {
             juce::Logger::writeToLog (utf8 ("  ❌ ") + names[i] + ": failed to load " + stem.file.getFullPathName());
             continue;
         }
 
-        juce::Logger::writeToLog (utf8 ("  ✅ ") + names[i] + ": " + juce::String (stem.audio.getNumSamples())
-                                  + " samples, " + juce::String (stem.audio.getNumChannels()) + " ch");
+        juce::Logger::writeToLog (utf8 ("  ✅ ") + names[i] + ": " + juce::String (stem.audio->getNumSamples())
+                                  + " samples, " + juce::String (stem.audio->getNumChannels()) + " ch");
         sampleRate = stem.sampleRate;
         anyLoaded = true;
     }
@@ -201,7 +201,7 @@ std::vector<SModeService::DecodedStem> SModeService::decode (const std::vector<j
     {
         DecodedStem stem;
         stem.file = file;
-        stem.audio = loadAudioFile (file, stem.sampleRate);
+        stem.audio = std::make_shared<const juce::AudioBuffer<float>> (loadAudioFile (file, stem.sampleRate));
         stems.push_back (std::move (stem));
     }
 

@@ -44,7 +44,7 @@ private:
     struct DecodedStem
     {
         juce::File file;
-        juce::AudioBuffer<float> audio;
+        std::shared_ptr<const juce::AudioBuffer<float>> audio;
         double sampleRate = 0.0;
     };
 

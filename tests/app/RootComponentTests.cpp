@@ -63,7 +63,7 @@ struct Content
     void startSModeSession()
     {
         smode->model.setStemCount (1);
-        smode->model.getStem (0)->audio.setSize (1, 100);
+        smode->model.getStem (0)->audio = std::make_shared<const juce::AudioBuffer<float>> (1, 100);
         smode->stemsReady = true;
         midi->setSModeModel (&smode->model);
     }

@@ -60,7 +60,7 @@ struct Sampler
     }
 
     juce::AudioFormatManager formats;
-    kv5::SamplePreviewCache cache { formats };
+    kv5::SamplePreviewCache cache { formats, { 1 << 24, 60000 } };
     kv5::EventBus bus;
     MidiMappingService service { bus };
     juce::StringArray notices;
@@ -76,7 +76,7 @@ struct StemModel : kv5::SModeSegmentModel
         for (size_t i = 0; i < stems.size(); ++i)
         {
             const auto [level, length] = levelsAndLengths[i];
-            stems[i].audio = *constant (level, length);
+            stems[i].audio = constant (level, length);
             addSegment ((int) i, 0, 1000000);
             assignMidiNote ((int) i, 0, 60);
         }
@@ -97,6 +97,7 @@ struct MidiMappingServiceTests : juce::UnitTest
         testSegments();
         testTransport();
         testMapping();
+        testWholeSongs();
         testLearn();
         testKeyboardAndDevice();
         testThreads();
@@ -226,6 +227,22 @@ struct MidiMappingServiceTests : juce::UnitTest
         expectEquals (s.level(), 0.0f);
         s.service.handleNoteOn (1, 60, 1.0f);
         expectEquals (s.level(), 16.0f);
+
+        beginTest ("a segment plays its range of the stem's own audio, which lasts as long as the voice");
+        StemModel ramp ({ { 0.0f, 1 } });
+        ramp.stems[0].audio = sample ({ 1.0f, 2.0f, 3.0f, 4.0f, 5.0f });
+        const std::weak_ptr<const juce::AudioBuffer<float>> audio (ramp.stems[0].audio);
+        ramp.resizeSegment (0, 0, 1, 4);
+        ramp.getSegment (0, 0)->effects.loop = true;
+        s.service.stopAllVoices();
+        s.service.setSModeModel (&ramp);
+        s.service.handleNoteOn (1, 60, 1.0f);
+        ramp.clear();
+
+        expect (! audio.expired(), "shared, not copied");
+        expect (s.play (5) == std::vector<float> { 2.0f, 3.0f, 4.0f, 2.0f, 3.0f });
+        s.service.setSModeModel (nullptr);
+        expect (audio.expired());
     }
 
     void testTransport()
@@ -251,7 +268,8 @@ struct MidiMappingServiceTests : juce::UnitTest
 
         s.service.smodeLoopEnabled = true;
         s.service.startSModeTransport (0.0);
-        s.play (130);
+        const auto wrapped = s.play (230);
+        expect (wrapped[99] == 0.5f && std::equal (wrapped.begin() + 100, wrapped.end(), wrapped.begin()), "it comes round within a block");
         expectWithinAbsoluteError (s.service.getSModeTransportPositionSeconds() * deviceRate, 30.0, 1.0e-6);
 
         model.setMute (0, true);
@@ -261,7 +279,7 @@ struct MidiMappingServiceTests : juce::UnitTest
         expect (s.service.isSModeTransportRunning());
         expect (s.notices.isEmpty());
 
-        beginTest ("the transport plays on while a note copies from the stems, but not while they are edited");
+        beginTest ("the transport plays on while a note reads the stems, but not while they are edited");
         {
             StemModel stem ({ { 1.0f, 100 } });
             kv5::SModeModelReader reader;
@@ -333,6 +351,41 @@ struct MidiMappingServiceTests : juce::UnitTest
         }
 
         expect (pumpMessagesUntil ([&] { return plays (48) && plays (50); }));
+    }
+
+    void testWholeSongs()
+    {
+        beginTest ("what is too long for the cache is decoded for its first note, which then sounds unless it has ended");
+        const TemporaryFolder folder;
+        std::vector<juce::File> files;
+
+        for (const auto seconds : { 61, 62, 63, 21 })
+        {
+            files.push_back (folder.getChildFile (juce::String (seconds) + ".wav"));
+            kv5::writeWav (files.back(), *constant (0.5f, seconds * 1000), 0, seconds * 1000, 1000.0, 32, 1);
+        }
+
+        Sampler s;
+        const auto hasAudio = [&] (int note) { return s.service.getOccupiedSlotsMeta().at ((size_t) note - 48).sampleRate == 1000.0; };
+
+        for (int pass = 0; pass < 2; ++pass)
+            s.service.autoMapBrowserPage (files);
+
+        expect (pumpMessagesUntil ([&] { return hasAudio (51); }));
+        expect (! hasAudio (48) && ! hasAudio (49) && ! hasAudio (50));
+
+        s.service.sampleGate = true;
+        s.service.handleNoteOn (1, 48, 1.0f);
+        s.service.handleNoteOff (1, 48);
+        s.service.handleNoteOn (1, 49, 0.5f);
+        expect (pumpMessagesUntil ([&] { return hasAudio (48) && hasAudio (49); }));
+        expectEquals (s.level(), 0.25f);
+        expect (! hasAudio (50));
+
+        s.service.handleNoteOn (1, 50, 1.0f);
+        s.service.stopAllVoices();
+        expect (pumpMessagesUntil ([&] { return hasAudio (50); }));
+        expectEquals (s.level(), 0.0f);
     }
 
     void testLearn()

@@ -45,7 +45,7 @@ struct SModeServiceTests : juce::UnitTest
         SModeService service { bus };
     };
 
-    static float leftPeak (const StemData& stem) { return stem.audio.getMagnitude (0, 0, stem.audio.getNumSamples()); }
+    static float leftPeak (const StemData& stem) { return stem.audio->getMagnitude (0, 0, stem.audio->getNumSamples()); }
 
     void runTest() override
     {
@@ -134,8 +134,8 @@ struct SModeServiceTests : juce::UnitTest
             expectEquals (session.service.model.sampleRate, 48000.0);
 
             session.service.loadStemAudio ({ good, missing });
-            expectEquals (session.service.model.stems[0].audio.getNumSamples(), 4800);
-            expectEquals (session.service.model.stems[1].audio.getNumSamples(), 0, "the audio of the song before is gone");
+            expectEquals (session.service.model.stems[0].audio->getNumSamples(), 4800);
+            expectEquals (session.service.model.stems[1].audio->getNumSamples(), 0, "the audio of the song before is gone");
             expect (session.service.stemsReady);
 
             session.service.loadStemAudio ({ missing, missing });
