@@ -36,7 +36,7 @@ void RootComponent::connectPages()
     };
 
     preview_.onHome = [this] { switchTo (startPage); };
-    processing_.onHome = [this] { switchTo (wavePreviewPage); };
+    processing_.onBack = [this] { switchTo (wavePreviewPage); };
 
     smodePage_.onBack = [this] { leaveSMode(); };
 

@@ -8,7 +8,7 @@ namespace kv5
 juce::Image loadEmbeddedImage (const char* name)
 {
     const auto bytes = embeddedResource (name);
-    return juce::ImageFileFormat::loadFrom (bytes.data(), bytes.size());
+    return juce::ImageCache::getFromMemory (bytes.data(), (int) bytes.size());
 }
 
 juce::Image findBackdropImage (juce::File folder)

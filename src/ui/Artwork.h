@@ -5,7 +5,10 @@
 namespace kv5
 {
 
-/** Decodes a picture of resources/, named as for embeddedResource(): "REF_png". Invalid when that fails. */
+/** Decodes a picture of resources/, named as for embeddedResource(): "REF_png". Invalid when that fails.
+
+    Callers share its pixels: copy it before drawing on it.
+*/
 juce::Image loadEmbeddedImage (const char* name);
 
 /** The first "Korvane5/backdrop.png" or "backdrop.png" that decodes, in the folder or its nine nearest parents,

@@ -1,43 +1,89 @@
 #pragma once
 
 #include "analysis/BeatGrid.h"
-#include "core/NamedPage.h"
+#include "pages/start/GifAnimatedBackground.h"
+#include "pages/start/LoadingAnimation.h"
+#include "pages/start/TiledFrame.h"
+#include "ui/DriftingBackdrop.h"
 
 namespace kv5
 {
 
 /** Shows how far the separation or slicing of a file has come.
 
-    Its owner writes the job's context into the public members and repaints the page.
+    For every job its owner calls resetForNewJob(), writes the job's context into the public members and
+    repaints the page. Message thread only.
 */
-class ProcessingPage : public NamedPage
+class ProcessingPage : public juce::Component,
+                       public juce::Timer
 {
 public:
     ProcessingPage();
+    ~ProcessingPage() override;
 
-    std::function<void()> onHome;
+    /** The user pressed HOME. The job goes on. */
+    std::function<void()> onBack;
 
-    juce::File currentFile;
-    int jobKind = 1; // a ProcessingMode
+    juce::File inputFile;
+    int jobMode = 1; ///< A ProcessingMode.
     juce::String statusText;
-    int fileIndex = 1; // counts from 1
-    int fileCount = 1;
-    BeatGridInfo beatGrid;
-    std::vector<double> slicePoints; // seconds
+    int currentFile = 1; ///< Counts from 1.
+    int totalFiles = 1;
 
-    /** Decodes the page's pictures ahead of its first display. */
+    /** Kept for the owner, not shown. */
+    BeatGridInfo beatGrid;
+    std::vector<double> slicePoints; ///< Seconds.
+
+    /** Chooses and decodes the landscape ahead of its first display. */
     void preloadResources();
 
-    /** Puts the page back to its beginning; called before every job. */
+    /** Puts the page back to its beginning; the file and the mode stay. */
     void resetForNewJob();
 
-    /** Takes 0 to 100. */
+    /** False from a press on HOME until the next job. */
+    bool acceptsJobData() const noexcept { return ! isDismissed; }
+
+    /** Takes 0 to 100. Ignored unless the page accepts job data. */
     void setProgress (double percent);
 
-private:
-    juce::String getDetail() const override;
+    /** The lines as they are shown; empty when one is left out. */
+    juce::String getPercentText() const;
+    juce::String getFileCounterText() const;
+    juce::String getHintText() const;
 
-    double progress = 0.0; // 0 to 1
+    void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
+    void resized() override;
+    void visibilityChanged() override;
+    void timerCallback() override;
+
+private:
+    void loadBackdrop();
+    void loadTileset();
+    void loadLandscapeOnce (const char* logBefore, const char* logAfter);
+    void startAnimations();
+    void stopAnimations();
+    void goHome();
+
+    bool isSeparating() const noexcept;
+    bool isBatch() const noexcept { return totalFiles > 1; }
+
+    void drawTitle (juce::Graphics&) const;
+    void drawFileBadge (juce::Graphics&, int y) const;
+    void drawProgressBar (juce::Graphics&, int y) const;
+    void drawCentredLine (juce::Graphics&, const juce::String& text, const juce::Font&, juce::Colour, int y, int height) const;
+
+    double progress = 0.0; ///< 0 to 1.
+    bool isDismissed = false, isLandscapeLoaded = false;
+
+    DriftingBackdrop backdrop;
+    TiledFrame frame;
+    juce::Rectangle<int> viewport;
+    GifAnimatedBackground landscape;
+    LoadingAnimation loadingAnimation;
+    juce::TextButton homeButton { "HOME" };
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ProcessingPage)
 };
 
 } // namespace kv5
