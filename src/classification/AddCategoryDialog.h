@@ -8,8 +8,8 @@ namespace kv5
 
 /** Asks for one drum category: a standard one, a new sub-category, or one that was saved before. Any choice ends it.
 
-    The chips and the saved list are painted, not components. The arrow keys move the highlight that the mouse
-    moves too, Return or Space takes what is highlighted, and Delete removes a saved sub-category.
+    The chips and the saved list are painted, not components. The arrow keys move among them, Return takes
+    what is highlighted, and Delete removes a saved sub-category.
 */
 class AddCategoryDialog : public juce::Component,
                           private juce::ScrollBar::Listener
@@ -36,8 +36,9 @@ public:
     struct StandardCategoryDef
     {
         DrumCategory category;
-        juce::String name, label;
-        juce::Colour color;
+        const char* name;
+        const char* label;
+        juce::uint32 color; ///< ARGB
     };
 
     struct SavedParentCategory
@@ -54,6 +55,8 @@ public:
         juce::Rectangle<int> bounds, expanderArea, labelArea, addArea, deleteArea; // empty where the row has none
         int parentIndex = 0;
         int subIndex = -1; ///< -1 for the row of the group itself.
+
+        bool isParent() const noexcept { return subIndex < 0; }
     };
 
     /** Opens a modal window over the parent and returns at once. The callback is called once, however it is closed. */
@@ -111,32 +114,43 @@ private:
     {
         static constexpr juce::uint32 background = 0xff1a1a2e, header = 0xff252540, activeTab = 0xff3a3a6a, accent = 0xff00ffff,
                                       text = 0xffe0e0e0, dimText = 0xff808090, chip = 0xff2a2a4a, hoveredChip = 0xff3a3a5a,
-                                      sectionHeading = 0xff606080;
+                                      sectionHeading = 0xff606080, field = 0xff252535, fieldOutline = 0xff3a3a4a,
+                                      addButton = 0xff285848, closeButton = 0xff484848;
+    };
+
+    /** Leaves the up and down keys to the dialog, which chooses the base with them. */
+    struct NameEditor : juce::TextEditor
+    {
+        bool keyPressed (const juce::KeyPress&) override;
     };
 
     static constexpr TaggedLog logLine { "[AddCategoryDialog] " };
     static constexpr int none = -1;
 
-    static void drawCaption (juce::Graphics&, const juce::String& text, juce::Rectangle<int> area, const juce::Font&, juce::Colour,
+    static void drawCaption (juce::Graphics&, const juce::String& text, juce::Rectangle<int> area, const juce::Font&, juce::uint32 argb,
                              juce::Justification = juce::Justification::centredLeft);
     static int indexOfAreaAt (const std::vector<juce::Rectangle<int>>& areas, juce::Point<int> position);
     static juce::Point<int> directionOf (const juce::KeyPress&);
-    static bool isChoosingKey (const juce::KeyPress&);
+    static Result resultFor (const CustomCategory& stored, DrumCategory category);
 
+    void addButtonThatCalls (juce::TextButton&, juce::uint32 colour, std::function<void()> action);
     juce::Rectangle<int> getTabContentArea() const;
     void hoverAt (juce::Point<int> position);
     void setHighlight (int& highlight, int index);
-    void chooseStored (const CustomCategory& stored, DrumCategory category);
-    void finish (bool accepted);
+    void focusCurrentTab();
+    void finish (const Result& outcome);
 
     void layOutQuickAddTab();
     void paintQuickAddTab (juce::Graphics&, juce::Rectangle<int> content);
+    void paintChip (juce::Graphics&, int index, const juce::String& label, juce::Colour dotColour) const;
     void chooseChip (int index);
     bool keyPressedOnQuickAddTab (const juce::KeyPress&);
 
     void setUpCustomTab();
     void layOutCustomTab();
     void paintCustomTab (juce::Graphics&, juce::Rectangle<int> content);
+    void paintBaseChip (juce::Graphics&, int index) const;
+    void mouseDownOnCustomTab (juce::Point<int> position);
     bool keyPressedOnCustomTab (const juce::KeyPress&);
     juce::String getTypedName() const;
 
@@ -147,8 +161,9 @@ private:
     void hoverOnSavedTab (juce::Point<int> position);
     void mouseDownOnSavedTab (juce::Point<int> position);
     bool keyPressedOnSavedTab (const juce::KeyPress&);
-    void highlightSavedRow (int rowIndex);
+    void moveKeyboardToSavedRow (int rowIndex);
     juce::Rectangle<int> getSavedListArea() const;
+    juce::Point<int> getSavedListOffset() const;
     int findSavedRow (juce::Rectangle<int> SavedRowArea::*part, juce::Point<int> position) const;
     const CustomCategory* findSavedSubcategory (int parentIndex, int subIndex) const;
     void scrollBarMoved (juce::ScrollBar*, double newRangeStart) override;
@@ -162,13 +177,13 @@ private:
 
     int selectedBaseIndex = 0;
     std::vector<juce::Rectangle<int>> baseChipAreas;
-    juce::TextEditor nameEditor;
+    NameEditor nameEditor;
     juce::ToggleButton saveToLibraryToggle { "Save to library" };
     juce::TextButton addButton { "+ Add Category" }, cancelButton { "Cancel" };
 
     std::vector<SavedParentCategory> savedParents;
     std::vector<SavedRowArea> savedRowAreas;
-    int hoveredRow = none, hoveredAddMark = none, hoveredDeleteMark = none;
+    int hoveredRow = none, hoveredAddMark = none, hoveredDeleteMark = none, keyboardRow = none; // in savedRowAreas
     juce::ScrollBar savedScrollBar { true };
 
     juce::TextButton closeButton { "Close" };

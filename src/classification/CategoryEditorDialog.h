@@ -92,15 +92,15 @@ private:
     CategoryRowComponent& addRow (Rows& rows, std::unique_ptr<CategoryRowComponent> row);
     void addCustomRow (const CustomCategory& category);
     void layOutRows();
+    juce::String findFreeLetter() const;
     CustomCategory categoryFor (const CategoryRowComponent& row) const;
     void closeWindow (int modalResult);
 
     static juce::Rectangle<float> barsAreaIn (juce::Rectangle<int> area);
     std::array<Lane, 2> lanesIn (juce::Rectangle<float> barsArea) const;
-    CategoryRowComponent* rowOfEdge (int edge) const;
-    bool isEdgeMarked (int edge, bool isMin) const;
+    void setHoveredEdge (int edge, bool isMin);
 
-    void readPresets (const juce::var& root);
+    bool readPresets (const juce::var& root);
     void showCurrentPresetName();
     void askForPresetName();
     void askToDeletePreset();

@@ -25,6 +25,11 @@ struct CategoryPreset
 
     juce::var toVar() const;
     static CategoryPreset fromVar (const juce::var& json);
+
+    static CategoryPreset makeDefault();
+
+    /** For a preset that has no built-in rows of its own. */
+    static std::vector<CategoryData> getBuiltInBands();
 };
 
 } // namespace kv5

@@ -35,6 +35,8 @@ public:
     void setColor (const juce::Colour& color);
     void setLetter (const juce::String& letter);
 
+    void scrollIntoView();
+
     /** May destroy the row. */
     std::function<void (CategoryRowComponent*)> onDeleteClicked;
     std::function<void (CategoryRowComponent*)> onColorClicked;
@@ -46,6 +48,7 @@ public:
     void paint (juce::Graphics&) override;
     void resized() override;
     void buttonClicked (juce::Button*) override;
+    void focusOfChildComponentChanged (FocusChangeType) override;
 
 private:
     void addField (juce::Label&, juce::TextEditor&, const juce::String& text, bool isEditable);
