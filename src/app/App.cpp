@@ -8,6 +8,7 @@
 #include "audio/AudioDeviceService.h"
 #include "audio/MidiMappingService.h"
 #include "classification/CustomCategoryManager.h"
+#include "classification/ml/DrumMLClassifier.h"
 #include "community/AccountSession.h"
 #include "community/ChatService.h"
 #include "community/MentorService.h"
@@ -239,6 +240,7 @@ void App::shutdown()
 
     try
     {
+        ml::DrumMLClassifier::stopBackgroundWork();
         log ("[App] Destroying MainWindow");
         mainWindow.reset();
         destroyServices();
