@@ -1,4 +1,5 @@
 #include "core/EventBus.h"
+#include "core/JsonObject.h"
 
 namespace kv5
 {
@@ -54,12 +55,7 @@ void EventBus::publish (const std::string& topic, const juce::var& payload)
 
 juce::var makePayload (std::initializer_list<juce::NamedValueSet::NamedValue> properties)
 {
-    juce::DynamicObject::Ptr object = new juce::DynamicObject();
-
-    for (const auto& property : properties)
-        object->setProperty (property.name, property.value);
-
-    return object.get();
+    return jsonObject (properties);
 }
 
 } // namespace kv5

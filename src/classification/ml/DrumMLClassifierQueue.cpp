@@ -53,8 +53,8 @@ void DrumMLClassifier::stopWorkerThread()
     if (stopping == nullptr)
         return;
 
-    logLine ("Stopping background training worker...");
     stopping->cancel();
+    logLine ("Stopping background training worker...");
     stopping.reset();
     pendingJobs = 0;
     logLine ("Worker loop ended");
