@@ -1,5 +1,5 @@
 #include "core/EventBus.h"
-#include "core/JsonObject.h"
+#include "core/Json.h"
 
 namespace kv5
 {

@@ -1,5 +1,6 @@
 #include "core/JsonStoreFile.h"
 
+#include "core/Json.h"
 #include "core/SafeFiles.h"
 
 namespace kv5
@@ -16,9 +17,9 @@ JsonStoreFile::Outcome JsonStoreFile::load (const std::function<bool (const juce
         return Outcome::empty;
 
     holdsUnreadableContent = true;
-    juce::var root;
+    const auto root = parseJson (file);
 
-    if (juce::JSON::parse (file.loadFileAsString(), root).failed() || root.isVoid())
+    if (root.isVoid())
         return Outcome::notJson;
 
     if (! accept (root))

@@ -1,6 +1,7 @@
 #include "processing/ProcessingPresetManager.h"
 
 #include "core/DataPaths.h"
+#include "core/Json.h"
 #include "core/SafeFiles.h"
 #include "processing/ProcessingParamGroups.h"
 
@@ -77,7 +78,7 @@ static bool holdsPreset (const juce::var& json)
 
 static std::optional<ProcessingPreset> readPreset (const juce::File& file)
 {
-    const auto json = juce::JSON::parse (file);
+    const auto json = parseJson (file);
     return holdsPreset (json) ? std::optional (ProcessingPreset::fromJson (json)) : std::nullopt;
 }
 
@@ -317,7 +318,7 @@ bool ProcessingPresetManager::saveUserPreset (const ProcessingPreset& preset)
     log ("  Saving to file: " + file.getFullPathName());
 
     // A file that can't be read isn't listed either, so the user doesn't know that this name is taken.
-    const auto isSafeToReplace = holdsPreset (juce::JSON::parse (file)) || keepUnreadableCopy (file);
+    const auto isSafeToReplace = holdsPreset (parseJson (file)) || keepUnreadableCopy (file);
     const auto isSaved = isSafeToReplace && saveTextSafely (file, juce::JSON::toString (copy.toJson(), true));
     log (isSaved ? "  SUCCESS: Preset saved" : "ERROR: Failed to write file");
     log ("=== saveUserPreset END ===");

@@ -1,5 +1,6 @@
 #include "core/JsonStoreFile.h"
 
+#include "core/Text.h"
 #include "support/FullDisk.h"
 #include "support/TemporaryFolder.h"
 
@@ -45,10 +46,15 @@ struct JsonStoreFileTests : juce::UnitTest
                 expectEquals (copy.loadFileAsString(), juce::String (c.text));
         }
 
-        beginTest ("nothing is saved while the unreadable content can't be kept");
+        beginTest ("emoji come back whole, and what only looks like their escapes stays as it is");
         const TemporaryFolder folder;
         JsonStoreFile store (folder.getChildFile ("store.json"));
-        store.getFile().appendText (juce::String::repeatedString ("x", 5000));
+        const juce::var texts = juce::Array<juce::var> { utf8 ("🥁🔥 ä \\🎧"), "\\ud83e\\udd41\\" };
+        expect (store.save (texts));
+        expect (store.load ([&] (const juce::var& root) { return root == texts; }) == Outcome::loaded);
+
+        beginTest ("nothing is saved while the unreadable content can't be kept");
+        store.getFile().replaceWithText (juce::String::repeatedString ("x", 5000));
         store.load (isList);
 
         {

@@ -1,6 +1,6 @@
 #include "classification/ml/GradientBoostingModel.h"
 
-#include "core/JsonObject.h"
+#include "core/Json.h"
 #include "core/TaggedLog.h"
 
 namespace kv5::ml

@@ -1,6 +1,6 @@
 #include "classification/ml/LabeledHit.h"
 
-#include "core/JsonObject.h"
+#include "core/Json.h"
 
 namespace kv5::ml
 {

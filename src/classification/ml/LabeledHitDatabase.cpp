@@ -1,6 +1,6 @@
 #include "classification/ml/LabeledHitDatabase.h"
 
-#include "core/JsonObject.h"
+#include "core/Json.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 
@@ -164,7 +164,7 @@ bool LabeledHitDatabase::exportTo (const juce::File& target)
 
 bool LabeledHitDatabase::importFrom (const juce::File& source)
 {
-    const auto json = juce::JSON::parse (source);
+    const auto json = parseJson (source);
 
     if (! isDatabase (json))
         return false;

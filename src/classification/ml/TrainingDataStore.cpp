@@ -2,7 +2,7 @@
 
 #include "classification/DrumCategory.h"
 #include "core/DataPaths.h"
-#include "core/JsonObject.h"
+#include "core/Json.h"
 #include "core/TaggedLog.h"
 
 namespace kv5::ml

@@ -1,0 +1,82 @@
+#include "core/Json.h"
+
+#include <charconv>
+
+namespace kv5
+{
+
+namespace
+{
+constexpr size_t escapeLength = 6; ///< A backslash, a "u" and four digits.
+constexpr unsigned firstHighSurrogate = 0xd800, firstLowSurrogate = 0xdc00, numSurrogates = 0x400;
+
+/** The number, counted from the first of its kind, of the surrogate that is escaped at this position. */
+std::optional<unsigned> surrogateAt (std::string_view text, size_t position, unsigned firstOfKind)
+{
+    if (position + escapeLength > text.size() || text.substr (position, 2) != "\\u")
+        return {};
+
+    unsigned unit = 0;
+    std::from_chars (text.data() + position + 2, text.data() + position + escapeLength, unit, 16);
+
+    if (unit < firstOfKind || unit >= firstOfKind + numSurrogates)
+        return {};
+
+    return unit - firstOfKind;
+}
+
+juce::String joinSurrogatePairs (const juce::String& json)
+{
+    const std::string_view text (json.toRawUTF8());
+    std::string joined;
+    size_t numCopied = 0;
+
+    for (auto escape = text.find ('\\'); escape != text.npos; escape = text.find ('\\', std::max (escape + 2, numCopied)))
+    {
+        const auto high = surrogateAt (text, escape, firstHighSurrogate);
+        const auto low = surrogateAt (text, escape + escapeLength, firstLowSurrogate);
+
+        if (! high || ! low)
+            continue;
+
+        joined += text.substr (numCopied, escape - numCopied);
+        joined += juce::String::charToString ((juce::juce_wchar) (0x10000 + *high * numSurrogates + *low)).toRawUTF8();
+        numCopied = escape + 2 * escapeLength;
+    }
+
+    return numCopied == 0 ? json : juce::String (joined.append (text.substr (numCopied)));
+}
+} // namespace
+
+juce::var parseJson (const juce::String& text)
+{
+    return juce::JSON::parse (joinSurrogatePairs (text));
+}
+
+juce::var parseJson (const juce::File& file)
+{
+    return parseJson (file.loadFileAsString());
+}
+
+juce::var jsonObject (std::initializer_list<juce::NamedValueSet::NamedValue> properties)
+{
+    const juce::DynamicObject::Ptr object (new juce::DynamicObject());
+
+    for (const auto& property : properties)
+        object->setProperty (property.name, property.value);
+
+    return object.get();
+}
+
+bool isJsonObject (const juce::var& value) noexcept
+{
+    return value.getDynamicObject() != nullptr;
+}
+
+const juce::Array<juce::var>& jsonElements (const juce::var& value)
+{
+    static const auto* const none = new juce::Array<juce::var>(); // never destroyed: stores still work at exit
+    return value.isArray() ? *value.getArray() : *none;
+}
+
+} // namespace kv5
