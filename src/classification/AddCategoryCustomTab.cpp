@@ -114,6 +114,7 @@ void AddCategoryDialog::paintBaseChip (juce::Graphics& g, int index) const
     const auto circle = area.withTrimmedLeft (3).withWidth (12).withSizeKeepingCentre (12, 12).toFloat();
     const auto colour = getColorForCategory (bases[index].category);
     const auto isSelected = index == selectedBaseIndex;
+    const auto isTooDarkToRead = colour.getBrightness() < 0.5f;
 
     g.setColour (juce::Colour (Palette::dimText));
     g.drawEllipse (circle, 1.5f);
@@ -125,7 +126,7 @@ void AddCategoryDialog::paintBaseChip (juce::Graphics& g, int index) const
     }
 
     drawCaption (g, bases[index].getLabel(), area.withTrimmedLeft (18), { 10.0f, isSelected ? juce::Font::bold : juce::Font::plain },
-                 isSelected ? colour.getARGB() : Palette::text);
+                 isSelected && ! isTooDarkToRead ? colour.getARGB() : Palette::text);
 }
 
 void AddCategoryDialog::mouseDownOnCustomTab (juce::Point<int> position)

@@ -17,6 +17,7 @@ public:
     {
         setUsingNativeTitleBar (false);
         setContentNonOwned (&dialog, true);
+        setWantsKeyboardFocus (false); // it goes to the dialog
     }
 
     ~AddCategoryWindow() override { clearContentComponent(); }

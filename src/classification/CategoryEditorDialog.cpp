@@ -54,13 +54,18 @@ bool CategoryEditorDialog::showDialog (juce::Component*, CustomCategoryManager& 
     options.escapeKeyTriggersCloseButton = true;
     options.useNativeTitleBar = false;
     options.resizable = false;
-    options.launchAsync();
+
+    // A window that takes the focus itself never hands it on, not even for the tab key.
+    auto* window = options.create();
+    window->setWantsKeyboardFocus (false);
+    window->enterModalState (true, nullptr, true);
     return true;
 }
 
 CategoryEditorDialog::CategoryEditorDialog (CustomCategoryManager& manager) : manager_ (manager)
 {
     setSize (600, 550);
+    setWantsKeyboardFocus (true); // or the presets have it, where a stray arrow key discards the edits
 
     styleLabel (titleLabel_, { 18.0f, juce::Font::bold }, juce::Colours::white);
     styleLabel (presetLabel_, presetLabel_.getFont(), juce::Colours::white);

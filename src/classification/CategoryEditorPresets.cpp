@@ -234,6 +234,7 @@ void CategoryEditorDialog::showCurrentPresetName()
 {
     presetCombo_.setText (currentPresetName_, juce::dontSendNotification);
     deletePresetButton_.setEnabled (currentPresetName_ != defaultName);
+    deletePresetButton_.setAlpha (deletePresetButton_.isEnabled() ? 1.0f : 0.4f);
 }
 
 void CategoryEditorDialog::comboBoxChanged (juce::ComboBox* box)
