@@ -1,33 +1,11 @@
 #include "support/BrowserFixture.h"
+#include "support/RecordedLog.h"
 
 namespace kv5
 {
 
 namespace
 {
-/** Collects the lines that any thread logs. */
-struct LoggedLines : juce::Logger
-{
-    LoggedLines() { setCurrentLogger (this); }
-    ~LoggedLines() override { setCurrentLogger (before); }
-
-    void logMessage (const juce::String& line) override
-    {
-        const std::lock_guard lock (mutex);
-        lines.add (line);
-    }
-
-    int count (const juce::String& text)
-    {
-        const std::lock_guard lock (mutex);
-        return (int) std::count_if (lines.begin(), lines.end(), [&] (const auto& line) { return line.contains (text); });
-    }
-
-    juce::Logger* const before = getCurrentLogger();
-    std::mutex mutex;
-    juce::StringArray lines;
-};
-
 juce::String namesOf (const juce::Array<juce::File>& files)
 {
     juce::StringArray names;
@@ -58,7 +36,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
         {
             BrowserFixture f;
 
-            for (const auto* file : { "B.wav", "a.wav", "c.WAV", "x_2.aif", "x_10.aiff", "song.mp3", "sub/x.wav" })
+            for (const auto* file : { "B.wav", "a.wav", "c.WAV", "x_2.aif", "x_10.aiff", "song.mp3", "._a.wav", "sub/x.wav" })
                 f.addSample (file);
 
             juce::StringArray events;
@@ -112,7 +90,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
     {
         beginTest ("of two loads in a row only the second is shown");
         {
-            LoggedLines logged;
+            RecordedLog logged;
             BrowserFixture f;
             const auto first = f.addSample ("first/a.wav"), second = f.addSample ("second/b.wav");
             auto numReady = 0;

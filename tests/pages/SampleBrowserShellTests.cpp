@@ -45,7 +45,7 @@ struct SampleBrowserShellTests : juce::UnitTest
             expectShownAt (*page.tiles_[7], { 471, 118, 231, 112 });
             expectShownAt (*page.eqDivider_, { 16, 638, 1168, 112 });
             expectShownAt (page.batchLabel_, { 417, 12, 100, 28 });
-            expectShownAt (page.selectionLabel_, { 986, 12, 140, 28 });
+            expectShownAt (page.selectionLabel_, { 966, 12, 140, 28 });
             expectShownAt (page.homeButton_, { 10, 766, 100, 28 });
             expectShownAt (page.selectAllButton_, { 254, 758, 120, 26 });
             expectShownAt (page.showSelectedButton_, { 806, 758, 140, 26 });
@@ -137,13 +137,13 @@ struct SampleBrowserShellTests : juce::UnitTest
         beginTest ("only a right click on the empty part of the library's tree offers to add a folder");
         {
             constexpr int right = juce::ModifierKeys::rightButtonModifier;
-            page.mouseDown (f.mouseAt (page, { 100, 300 }, right));
+            page.mouseDown (mouseEventAt (page, { 100, 300 }, right));
             page.enterLibraryMode();
-            page.mouseDown (f.mouseAt (page, { 600, 300 }, right));
-            page.mouseDown (f.mouseAt (page, { 100, 300 }));
+            page.mouseDown (mouseEventAt (page, { 600, 300 }, right));
+            page.mouseDown (mouseEventAt (page, { 100, 300 }));
             expect (page.getMenuTexts().isEmpty());
 
-            page.mouseDown (f.mouseAt (*page.folderTreeView_, { 5, 5 }, right));
+            page.mouseDown (mouseEventAt (*page.folderTreeView_, { 5, 5 }, right));
             expect (page.getMenuTexts() == juce::StringArray ("Add Folder..."));
         }
     }

@@ -12,6 +12,7 @@
 #include "support/MessageLoop.h"
 #include "support/Signals.h"
 #include "support/TemporaryFolder.h"
+#include "support/Widgets.h"
 
 namespace kv5
 {
@@ -222,15 +223,6 @@ public:
             button.setToggleState (! button.getToggleState(), juce::dontSendNotification);
 
         juce::NullCheckedInvocation::invoke (std::function (button.onClick));
-    }
-
-    /** For a component's mouse handlers. */
-    static juce::MouseEvent mouseAt (juce::Component& component, juce::Point<int> position, int modifiers = juce::ModifierKeys::leftButtonModifier)
-    {
-        const auto now = juce::Time::getCurrentTime();
-
-        return { juce::Desktop::getInstance().getMainMouseSource(), position.toFloat(), modifiers, 1.0f, 0.0f, 0.0f, 0.0f, 0.0f,
-                 &component, &component, now, position.toFloat(), now, 1, false };
     }
 
     static juce::AudioBuffer<float> shortKick()

@@ -4,21 +4,11 @@
 #include "support/MessageLoop.h"
 #include "support/Signals.h"
 #include "support/TemporaryFolder.h"
+#include "support/Widgets.h"
 
 namespace
 {
 using kv5::SampleBrowserPage;
-
-SampleBrowserPage& showBrowser (kv5::RootComponent& root)
-{
-    root.switchTo (kv5::RootComponent::browserPage);
-
-    for (auto* child : root.getChildren())
-        if (auto* browser = dynamic_cast<SampleBrowserPage*> (child->getChildComponent (kv5::RootComponent::browserPage)))
-            return *browser;
-
-    throw std::logic_error ("no browser");
-}
 
 void writeSlicesOfThreeSongs (const juce::File& folder)
 {
@@ -54,7 +44,9 @@ void shootBrowser (Stage& stage)
     writeSlicesOfThreeSongs (folder.get());
 
     auto& root = stage.getRoot();
-    auto& browser = showBrowser (root);
+    root.switchTo (kv5::RootComponent::browserPage);
+
+    auto& browser = *findWidgets<SampleBrowserPage> (root).front();
     browser.loadFolder (folder.get(), true);
     waitForWaveforms (browser);
     browser.selectRange (2, 7);

@@ -6,6 +6,7 @@
 #include "audio/AudioFormats.h"
 #include "audio/MidiMappingService.h"
 #include "audio/SequencerAudioSource.h"
+#include "classification/ml/DrumMLClassifier.h"
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/EqDividerComponent.h"
@@ -32,6 +33,8 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
     previewCache_ = std::make_unique<SamplePreviewCache> (formatManager_, previewCacheConfig);
     previewCache_->addListener (this);
     logLine ("Sample preview cache initialized");
+
+    ml::DrumMLClassifier::getInstance(); // made here, before the workers ask for it
 
     addModeControls();
     setupFolderTreeView();

@@ -126,6 +126,10 @@ void SampleBrowserPage::resized()
 
 void SampleBrowserPage::layOutTopRow (juce::Rectangle<int> row)
 {
+    // The window lays its own buttons over the middle of the row and over its right end.
+    const auto windowButtonsLeft = row.getCentreX() - 62;
+    row.removeFromRight (20);
+
     row.removeFromLeft (8);
     libraryButton_.setBounds (row.removeFromLeft (120));
     row.removeFromLeft (8);
@@ -137,11 +141,14 @@ void SampleBrowserPage::layOutTopRow (juce::Rectangle<int> row)
     }
 
     for (const auto& item : { RowItem { polyButton_, 48, 4 }, { sampleTriggerButton_, 48, 4 }, { loopTriggerButton_, 48, 4 },
-                              { previewLoopToggle_, 55, 4 }, { dawSyncToggle_, 50, 4 }, { batchLabel_, 100, 0 } })
+                              { previewLoopToggle_, 55, 4 }, { dawSyncToggle_, 50, 4 } })
     {
         item.control.setBounds (row.removeFromLeft (item.width));
         row.removeFromLeft (item.gap);
     }
+
+    constexpr int labelWidth = 100;
+    batchLabel_.setBounds (row.getX() + labelWidth <= windowButtonsLeft ? row.removeFromLeft (labelWidth) : row.removeFromRight (labelWidth));
 }
 
 void SampleBrowserPage::layOutBottomRow (juce::Rectangle<int> bar)

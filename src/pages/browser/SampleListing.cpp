@@ -15,8 +15,9 @@ static juce::Array<juce::File> scanFolder (const juce::File& folder, const std::
         if (shouldStop())
             break;
 
-        if (entry.getFile().hasFileExtension ("wav;aif;aiff"))
-            files.add (entry.getFile());
+        // The "._kick.wav" that macOS puts on other file systems holds no sound.
+        if (const auto file = entry.getFile(); file.hasFileExtension ("wav;aif;aiff") && ! file.getFileName().startsWith ("._"))
+            files.add (file);
     }
 
     return files;
@@ -25,8 +26,7 @@ static juce::Array<juce::File> scanFolder (const juce::File& folder, const std::
 juce::Array<juce::File> listSamples (const juce::File& folder, bool fresh, const std::function<bool()>& shouldStop)
 {
     const auto startMs = juce::Time::getMillisecondCounterHiRes();
-    auto files = juce::Array<juce::File>();
-    juce::ignoreUnused (fresh);
+    auto files = fresh ? juce::Array<juce::File>() : SpotlightBrowser::getAudioFiles (folder, "*.wav;*.aif;*.aiff", false);
 
     if (files.isEmpty())
         files = scanFolder (folder, shouldStop);
