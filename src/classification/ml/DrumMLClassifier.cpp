@@ -11,7 +11,6 @@ namespace
 {
 constexpr TaggedLog logLine { "[DrumMLClassifier] " };
 
-constexpr int retrainInterval = 20;
 constexpr float confidenceOfRules = 0.6f;
 
 std::atomic<DrumMLClassifier*> livingInstance { nullptr };

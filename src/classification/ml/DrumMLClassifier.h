@@ -52,6 +52,7 @@ public:
     void setConfidenceThreshold (float threshold) noexcept { confidenceThreshold = threshold; }
 
     std::atomic<float> confidenceThreshold { 0.7f };
+    std::atomic<int> retrainInterval { 20 }; ///< The number of corrections after which a trained model is trained again.
 
     //==============================================================================
     /** A correction replaces an earlier one of the same path, unless the path is empty. Missing files are ignored. */
@@ -71,7 +72,10 @@ public:
     void enqueueCustomCategoryTraining (const std::vector<juce::File>& files, const juce::String& categoryId);
     int getNumPendingJobs() const noexcept { return pendingJobs; }
 
-    /** The same work on the calling thread; they return the number of files recorded. */
+    /** Runs other work on that worker, after what is queued: for callers that may be gone before a training ends. */
+    void runInBackground (Worker::Work work);
+
+    /** The work of the queued jobs on the calling thread; they return the number of files recorded. */
     int recordCorrectionBatch (const LabelledFiles& files, const Progress& onProgress = {});
     int recordCustomCategoryBatch (const std::vector<juce::File>& files, const juce::String& categoryId, const Progress& onProgress = {});
 

@@ -73,6 +73,14 @@ void DrumMLClassifier::enqueueCustomCategoryTraining (const std::vector<juce::Fi
         enqueue (TrainingJob::forCustomCategory (files, categoryId));
 }
 
+void DrumMLClassifier::runInBackground (Worker::Work work)
+{
+    const std::lock_guard lock (workerMutex);
+
+    if (worker != nullptr)
+        worker->add (std::move (work));
+}
+
 void DrumMLClassifier::enqueue (TrainingJob job)
 {
     const std::lock_guard lock (workerMutex);

@@ -21,7 +21,7 @@ constexpr int dotInset = 3;
 
 void paintTexts (juce::Graphics& g, const CommunitySlide& slide, juce::Rectangle<float> bounds, float opacity)
 {
-    auto area = bounds.reduced (18.0f, 0.0f).withTrimmedTop (12.0f).withTrimmedBottom (30.0f);
+    auto area = bounds.reduced ((float) arrowWidth, 0.0f).withTrimmedTop (12.0f).withTrimmedBottom (30.0f);
     area.removeFromTop (area.getHeight() / 2.0f - 23.0f);
 
     g.setColour (StartPageLook::gold.withAlpha (opacity));

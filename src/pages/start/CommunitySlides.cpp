@@ -1,6 +1,7 @@
 #include "pages/start/CommunitySlides.h"
 #include "community/Endpoints.h"
 #include "community/HttpRequest.h"
+#include "core/Json.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 #include "core/WebLink.h"
@@ -88,17 +89,17 @@ juce::Array<CommunitySlide> fetchSlides (const juce::String& address, const std:
         return {};
     }
 
-    juce::var root;
+    const auto root = parseJson (text);
 
-    if (juce::JSON::parse (text, root).failed())
+    if (root.isVoid())
     {
         logLine ("Failed to parse JSON from URL");
         return {};
     }
 
-    const auto list = root.isArray() ? root : root["slides"];
+    const auto& elements = jsonElements (root.isArray() ? root : root["slides"]);
 
-    if (! list.isArray() || list.size() == 0)
+    if (elements.isEmpty())
     {
         logLine ("No slides found in server response");
         return {};
@@ -106,7 +107,7 @@ juce::Array<CommunitySlide> fetchSlides (const juce::String& address, const std:
 
     juce::Array<CommunitySlide> slides;
 
-    for (const auto& json : *list.getArray())
+    for (const auto& json : elements)
     {
         auto slide = textSlide (json);
         slide.showText = json.getProperty ("showText", true);
@@ -130,9 +131,9 @@ std::optional<juce::Array<CommunitySlide>> readSlides (const juce::File& file)
         return {};
     }
 
-    juce::var root;
+    const auto root = parseJson (file);
 
-    if (juce::JSON::parse (file.loadFileAsString(), root).failed() || root.isVoid())
+    if (root.isVoid())
     {
         logLine ("Failed to parse JSON");
         return {};
@@ -140,11 +141,11 @@ std::optional<juce::Array<CommunitySlide>> readSlides (const juce::File& file)
 
     juce::Array<CommunitySlide> slides;
 
-    for (int i = 0; i < root.size(); ++i)
+    for (const auto& json : jsonElements (root))
     {
-        auto slide = textSlide (root[i]);
+        auto slide = textSlide (json);
 
-        if (const auto pictureName = root[i]["image"].toString(); pictureName.isNotEmpty())
+        if (const auto pictureName = json["image"].toString(); pictureName.isNotEmpty())
         {
             slide.imageFile = childNamed (file.getParentDirectory(), pictureName);
             slide.image = juce::ImageFileFormat::loadFrom (slide.imageFile);

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "audio/AudioDeviceService.h"
+
+namespace kv5
+{
+
+/** The settings tab that chooses the output device and its buffer size. */
+class AudioSettingsPanel : public juce::Component
+{
+public:
+    /** Without a service the boxes stay empty. */
+    explicit AudioSettingsPanel (AudioDeviceService* audioService);
+
+    /** Shows what the service reports; never switches anything. */
+    void refreshDeviceList();
+    void updateSampleRateDisplay();
+
+    void onDeviceChanged();
+    void onBufferChanged();
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    void refreshBufferSizes();
+
+    /** 0 holds the device, 1 the buffer size. */
+    juce::Rectangle<int> getSection (int index) const;
+
+    AudioDeviceService* const service;
+
+    juce::Label deviceLabel, bufferLabel, rateLabel, rateValue, deviceHint, bufferHint;
+    juce::ComboBox deviceBox;
+    juce::ComboBox bufferBox; ///< An item's id is its size.
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (AudioSettingsPanel)
+};
+
+} // namespace kv5
