@@ -188,6 +188,8 @@ public:
 
     /** Stops everything the page does on its own while it is out of view. Waits for nothing. */
     void stopBackgroundWork();
+
+    /** Takes the chain off the device, or out of the plug-in host's mixer, and then lets go of its sources. */
     void stopAndReleaseAudioSafely();
     void synchronizeTilePlaybackStates();
     void showMidiLearnOverlay (const juce::String& sampleName);
