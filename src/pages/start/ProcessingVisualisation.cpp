@@ -162,14 +162,13 @@ void WaveformViewer::paint (juce::Graphics& g)
         return;
 
     drawWaveform (g, area);
+    drawSliceLines (g, area);
 
     if (phaseName.isNotEmpty() || phaseProgress > 0.0f)
         drawPhase (g, area);
 
     if (bpm > 0.0f)
         drawTempo (g, area);
-
-    drawSliceLines (g, area);
 }
 
 void WaveformViewer::drawWaveform (juce::Graphics& g, juce::Rectangle<int> area)
