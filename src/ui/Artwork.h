@@ -7,7 +7,7 @@ namespace kv5
 
 /** Decodes a picture of resources/, named as for embeddedResource(): "REF_png". Invalid when that fails.
 
-    Callers share its pixels: copy it before drawing on it.
+    Message thread only. Callers share its pixels: copy it before drawing on it.
 */
 juce::Image loadEmbeddedImage (const char* name);
 

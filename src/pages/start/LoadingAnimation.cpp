@@ -1,7 +1,7 @@
 #include "pages/start/LoadingAnimation.h"
 
+#include "core/EmbeddedResources.h"
 #include "core/TaggedLog.h"
-#include "ui/Artwork.h"
 
 namespace kv5
 {
@@ -17,8 +17,7 @@ constexpr float widthPerHeight = 2.3255813f, heightPerWidth = 0.43f;
 
 LoadingAnimation::LoadingAnimation()
 {
-    loadSpriteSheet();
-    logLine ("Created, sprite sheet loaded: " + juce::String (spriteSheet.isValid() ? "yes" : "no"));
+    logLine ("Created");
 }
 
 LoadingAnimation::~LoadingAnimation()
@@ -28,7 +27,20 @@ LoadingAnimation::~LoadingAnimation()
 
 void LoadingAnimation::loadSpriteSheet()
 {
-    spriteSheet = loadEmbeddedImage ("loading_spritesheet_png");
+    if (std::exchange (isSheetRequested, true))
+        return;
+
+    decoder.add ([this] (const Worker::Job& job)
+    {
+        const auto bytes = embeddedResource ("loading_spritesheet_png");
+        job.post ([this, sheet = juce::ImageFileFormat::loadFrom (bytes.data(), bytes.size())] { setSpriteSheet (sheet); });
+    });
+}
+
+void LoadingAnimation::setSpriteSheet (const juce::Image& sheet)
+{
+    spriteSheet = sheet;
+    repaint();
 
     if (spriteSheet.isValid())
         logLine ("Sprite sheet loaded: " + juce::String (spriteSheet.getWidth()) + "x" + juce::String (spriteSheet.getHeight()));
@@ -41,6 +53,7 @@ void LoadingAnimation::startAnimation()
     if (isTimerRunning())
         return;
 
+    loadSpriteSheet();
     currentFrame = 0;
     startTimerHz (framesPerSecond);
     logLine ("Animation started at " + juce::String (framesPerSecond) + " fps");

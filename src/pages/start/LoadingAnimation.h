@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "core/Worker.h"
 
 namespace kv5
 {
@@ -13,7 +13,9 @@ public:
     LoadingAnimation();
     ~LoadingAnimation() override;
 
+    /** Decodes the sheet in the background, once; at the latest when the animation starts. A text stands in until then. */
     void loadSpriteSheet();
+    bool isSheetLoaded() const noexcept { return spriteSheet.isValid(); }
 
     /** Starts from the first frame, unless it runs already. */
     void startAnimation();
@@ -28,8 +30,12 @@ public:
     void timerCallback() override;
 
 private:
+    void setSpriteSheet (const juce::Image& sheet);
+
     juce::Image spriteSheet;
+    bool isSheetRequested = false;
     int currentFrame = 0;
+    Worker decoder { "Sprite sheet" };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (LoadingAnimation)
 };

@@ -77,6 +77,7 @@ void ProcessingPage::loadTileset()
 
 void ProcessingPage::preloadResources()
 {
+    loadingAnimation.loadSpriteSheet();
     loadLandscapeOnce ("Preloading GIF background...", "GIF background preloaded");
 }
 

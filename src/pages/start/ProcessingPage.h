@@ -34,7 +34,7 @@ public:
     BeatGridInfo beatGrid;
     std::vector<double> slicePoints; ///< Seconds.
 
-    /** Chooses and decodes the landscape ahead of its first display. */
+    /** Decodes the sprite sheet and a landscape ahead of their first display. */
     void preloadResources();
 
     /** Puts the page back to its beginning; the file and the mode stay. */

@@ -1,4 +1,5 @@
 #include "pages/start/ProcessingPage.h"
+#include "support/MessageLoop.h"
 
 using namespace kv5;
 
@@ -84,6 +85,7 @@ struct ProcessingPageTests : juce::UnitTest
 
         beginTest ("loads its landscape once and moves only while it is visible");
         page.preloadResources();
+        expect (pumpMessagesUntil ([&] { return sprite.isSheetLoaded(); }));
         const auto firstFrame = landscape.getFrames().at (0).image;
         page.setVisible (true);
         expect (landscape.getFrames().at (0).image == firstFrame);
