@@ -36,6 +36,10 @@ if(KORVANE_SANITIZE)
     # The GIF reader, which also loads a mouse cursor, looks at two bytes before its buffer and then skips them.
     get_target_property(graphics_sources juce::juce_graphics INTERFACE_SOURCES)
     set_source_files_properties(${graphics_sources} PROPERTIES COMPILE_OPTIONS -fno-sanitize=bounds)
+
+    # The FLAC reader scales negative samples by a left shift, which all compilers do as it means.
+    get_target_property(format_sources juce::juce_audio_formats INTERFACE_SOURCES)
+    set_source_files_properties(${format_sources} PROPERTIES COMPILE_OPTIONS -fno-sanitize=shift-base)
 endif()
 # As system headers: the project's warnings are for the project's code.
 target_include_directories(korvane_framework SYSTEM
@@ -54,6 +58,13 @@ target_include_directories(korvane_dsp_libraries SYSTEM INTERFACE "${pocketfft_i
 if(KORVANE_SANITIZE)
     # Its aligned allocation asks for sizes that the sanitizers refuse; this makes it use plain memory.
     target_compile_definitions(korvane_dsp_libraries INTERFACE _LIBCPP_HAS_NO_ALIGNED_ALLOCATION)
+endif()
+
+# macOS decodes MP3 itself.
+add_library(korvane_mp3 INTERFACE)
+if(NOT APPLE)
+    find_library(mpg123_library mpg123 REQUIRED)
+    target_link_libraries(korvane_mp3 INTERFACE "${mpg123_library}")
 endif()
 
 if(CMAKE_SYSTEM_NAME STREQUAL "Linux")

@@ -1,5 +1,7 @@
 #include "audio/AudioFileIO.h"
+#include "audio/AudioFormats.h"
 #include "audio/MonoMix.h"
+#include "core/SafeFiles.h"
 
 namespace kv5
 {
@@ -20,9 +22,7 @@ void silenceNonFiniteSamples (juce::AudioBuffer<float>& buffer) noexcept
 
 std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop)
 {
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+    const auto reader = openAudioFile (file);
     return reader != nullptr ? readWholeFile (*reader, shouldStop) : std::nullopt;
 }
 
@@ -46,7 +46,7 @@ std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const
 
         if (! reader.read (&audio.buffer, position, blockFrames, position, true, true))
         {
-            // Some readers only estimate the length, as of an MP3 file with a picture at its end; the rest is silence.
+            // The system's decoders only estimate some lengths; the rest is silence.
             if (position > 0 || audio.buffer.getMagnitude (0, blockFrames) > 0.0f)
                 break;
 
@@ -89,7 +89,7 @@ static bool writeFrames (juce::AudioFormatWriter& writer, const juce::AudioBuffe
 }
 
 static bool writeNewWav (const juce::File& file, const juce::AudioBuffer<float>& buffer, int start, int length,
-                         double sampleRate, int bitsPerSample, int numChannels, int blockSize)
+                         double sampleRate, int bitsPerSample, int numChannels, int blockSize, bool waitForDisk)
 {
     auto stream = std::make_unique<juce::FileOutputStream> (file);
 
@@ -109,10 +109,10 @@ static bool writeNewWav (const juce::File& file, const juce::AudioBuffer<float>&
                         && writer->flush() // completes the header
                         && fileStream->getStatus().wasOk();
 
-    // Flushing the stream too would wait for the disk at every file: ten seconds for the hits of one song.
+    const auto isOnDisk = ! waitForDisk || isWrittenCompletely (*fileStream);
     const auto expectedSize = fileStream->getPosition();
     writer.reset();
-    return isWritten && file.getSize() >= expectedSize;
+    return isWritten && isOnDisk && file.getSize() >= expectedSize;
 }
 
 bool writeWav (const juce::File& file, const juce::AudioBuffer<float>& buffer, int start, int length,
@@ -121,14 +121,22 @@ bool writeWav (const juce::File& file, const juce::AudioBuffer<float>& buffer, i
     if (start < 0 || length < 0 || start > buffer.getNumSamples() - length || numChannels < 1 || blockSize < 1)
         return false;
 
-    // An output stream on an existing file appends to it.
-    if (! file.deleteFile())
+    const auto target = file.getLinkedTarget(); // replacing a link would cut it off from its file
+
+    if (target == juce::File() || target.isDirectory())
         return false;
 
-    if (writeNewWav (file, buffer, start, length, sampleRate, bitsPerSample, numChannels, blockSize))
+    // Under a name that no listing of samples shows.
+    const auto draft = target.getSiblingFile ("." + juce::Uuid().toString() + ".part");
+
+    // Only where an old file is at stake: waiting for the disk costs ten seconds for the hits of one song.
+    const auto waitForDisk = target.existsAsFile();
+
+    if (writeNewWav (draft, buffer, start, length, sampleRate, bitsPerSample, numChannels, blockSize, waitForDisk)
+        && draft.replaceFileIn (target))
         return true;
 
-    file.deleteFile();
+    draft.deleteFile();
     return false;
 }
 

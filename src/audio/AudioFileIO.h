@@ -12,7 +12,7 @@ struct LoadedAudio
     double sampleRate = 0.0;
 };
 
-/** Decodes a file in any format the framework reads, with its own rate and channels.
+/** Decodes a file in any format that openAudioFile() reads, with its own rate and channels.
 
     Empty when the file can't be read, holds no frames or channels, has no sensible rate, is too long for one
     buffer, or when shouldStop (asked between blocks, may be empty) says so. Where a file ends before the length it
@@ -32,8 +32,8 @@ void silenceNonFiniteSamples (juce::AudioBuffer<float>& buffer) noexcept;
 
 /** Writes frames [start, start + length) of the buffer as a new WAV file.
 
-    An existing file is replaced. When anything fails, up to the last flush, no file remains and the result is
-    false. With more channels than the buffer has, the further ones are silent.
+    An existing file is replaced once the new one is complete. When anything fails, the result is false and the
+    folder is as it was. With more channels than the buffer has, the further ones are silent.
 */
 bool writeWav (const juce::File& file, const juce::AudioBuffer<float>& buffer, int start, int length,
                double sampleRate, int bitsPerSample, int numChannels, int blockSize = 65536);

@@ -1,7 +1,86 @@
 #include "audio/AudioFormats.h"
+#include "audio/Decoders.h"
 
 namespace kv5
 {
+
+namespace
+{
+
+constexpr unsigned int maxChannels = 64; // ambisonics of the seventh order
+
+bool hasPossibleFormat (const juce::AudioFormatReader& reader)
+{
+    return reader.numChannels >= 1 && reader.numChannels <= maxChannels && reader.lengthInSamples >= 0
+        && reader.sampleRate >= 1.0 && reader.sampleRate <= std::numeric_limits<int>::max();
+}
+
+/** Owns a decoder and its stream, and asks the decoder for nothing beyond its length. */
+class BoundedReader final : public juce::AudioFormatReader
+{
+public:
+    BoundedReader (juce::InputStream* streamToOwn, decoders::Reader decoderToOwn, const juce::String& nameOfFormat)
+        : AudioFormatReader (streamToOwn, nameOfFormat), decoder (std::move (decoderToOwn))
+    {
+        sampleRate = decoder->sampleRate;
+        bitsPerSample = decoder->bitsPerSample;
+        lengthInSamples = decoder->lengthInSamples;
+        numChannels = decoder->numChannels;
+        usesFloatingPointData = decoder->usesFloatingPointData;
+    }
+
+    bool readSamples (int* const* channels, int numWanted, int offset, juce::int64 firstFrame, int numFrames) override
+    {
+        const auto numInside = (int) juce::jlimit<juce::int64> (0, numFrames, decoder->lengthInSamples - firstFrame);
+
+        for (int channel = 0; channel < numWanted; ++channel)
+            if (channels[channel] != nullptr)
+                std::fill_n (channels[channel] + offset + numInside, numFrames - numInside, 0);
+
+        return numInside == 0 || decoder->readSamples (channels, numWanted, offset, firstFrame, numInside);
+    }
+
+private:
+    const decoders::Reader decoder;
+};
+
+/** One of the decoders as a format that only reads. */
+class CheckedFormat final : public juce::AudioFormat
+{
+public:
+    using Open = decoders::Reader (*) (juce::InputStream&);
+
+    CheckedFormat (const juce::String& name, const juce::StringArray& extensions, Open openToUse)
+        : AudioFormat (name, extensions), open (openToUse)
+    {
+    }
+
+    juce::AudioFormatReader* createReaderFor (juce::InputStream* stream, bool deleteStreamIfOpeningFails) override
+    {
+        if (stream == nullptr)
+            return nullptr;
+
+        if (auto decoder = open (*stream); decoder != nullptr && hasPossibleFormat (*decoder))
+            return new BoundedReader (stream, std::move (decoder), getFormatName());
+
+        if (deleteStreamIfOpeningFails)
+            delete stream;
+
+        return nullptr;
+    }
+
+    using AudioFormat::createWriterFor;
+    juce::AudioFormatWriter* createWriterFor (juce::OutputStream*, double, unsigned int, int, const juce::StringPairArray&, int) override { return nullptr; }
+    juce::Array<int> getPossibleSampleRates() override { return {}; }
+    juce::Array<int> getPossibleBitDepths() override { return {}; }
+    bool canDoStereo() override { return true; }
+    bool canDoMono() override { return true; }
+
+private:
+    const Open open;
+};
+
+} // namespace
 
 std::unique_ptr<juce::AudioFormatReader> openAudioFile (const juce::File& file)
 {
@@ -12,7 +91,21 @@ std::unique_ptr<juce::AudioFormatReader> openAudioFile (const juce::File& file)
 
 void registerAudioFormats (juce::AudioFormatManager& manager)
 {
-    manager.registerBasicFormats();
+    const auto add = [&manager] (const char* name, const juce::StringArray& extensions, CheckedFormat::Open open)
+    {
+        manager.registerFormat (new CheckedFormat (name, extensions, open), false);
+    };
+
+    add ("WAV file", { ".wav", ".bwf" }, decoders::openWav);
+    add ("AIFF file", { ".aiff", ".aif" }, decoders::openAiff);
+    add ("FLAC file", { ".flac" }, decoders::openFlac);
+    add ("Ogg-Vorbis file", { ".ogg" }, decoders::openOgg);
+
+#if JUCE_MAC
+    add ("CoreAudio supported file", juce::CoreAudioFormat().getFileExtensions(), decoders::openWithSystem);
+#else
+    add ("MP3 file", { ".mp3" }, decoders::openMp3);
+#endif
 }
 
 } // namespace kv5

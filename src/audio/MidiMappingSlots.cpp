@@ -1,4 +1,5 @@
 #include "audio/MidiMappingService.h"
+#include "audio/AudioFormats.h"
 #include "core/Text.h"
 
 namespace kv5
@@ -122,9 +123,7 @@ void MidiMappingService::resolveBuffer (MidiSlot& slot, double& secondsLeft) con
     if (reuseDecoding (slot))
         return;
 
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (slot.file));
+    const auto reader = openAudioFile (slot.file);
     const auto seconds = reader != nullptr ? (double) reader->lengthInSamples / reader->sampleRate : 0.0;
     slot.waitsForNote = sampleCache->isTooLong (seconds);
     slot.waitsForDecoding = ! slot.waitsForNote && seconds > secondsLeft;

@@ -59,6 +59,7 @@ public:
     using SharedBuffer = std::shared_ptr<const juce::AudioBuffer<float>>;
 
     /** The format manager must outlive the cache. */
+    /** The manager is one filled by registerAudioFormats(), and outlives the cache. */
     explicit SamplePreviewCache (juce::AudioFormatManager& formats);
     SamplePreviewCache (juce::AudioFormatManager& formats, const Config& config);
     ~SamplePreviewCache() override;

@@ -1,4 +1,5 @@
 #include "audio/AudioFileIO.h"
+#include "audio/AudioFormats.h"
 #include "separation/OnnxSeparationProvider.h"
 
 namespace kv5
@@ -8,9 +9,7 @@ static constexpr int maxSamples = std::numeric_limits<int>::max() / 2; // leaves
 
 static juce::String describeUnreadable (const juce::File& file)
 {
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+    const auto reader = openAudioFile (file);
 
     if (reader != nullptr && (reader->lengthInSamples <= 0 || reader->numChannels == 0))
         return "Input audio is empty";
@@ -90,7 +89,7 @@ bool OnnxSeparationProvider::writeStemWav (const juce::File& file,
                                            int numSamples,
                                            juce::String& error)
 {
-    if (! file.getParentDirectory().isDirectory() || ! file.deleteFile() || ! file.hasWriteAccess())
+    if (! file.getParentDirectory().isDirectory() || file.isDirectory() || ! file.hasWriteAccess())
     {
         error = "Cannot open stem file for writing: " + file.getFullPathName();
         return false;

@@ -2,6 +2,7 @@
 
 #include "core/SafeFiles.h"
 #include "audio/AudioFileIO.h"
+#include "audio/AudioFormats.h"
 #include "audio/MonoMix.h"
 #include "slicing/DrumSliceEvents.h"
 
@@ -12,9 +13,7 @@ namespace
 {
 juce::String reasonForNoAudio (const juce::File& input)
 {
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (input));
+    const auto reader = openAudioFile (input);
 
     if (reader == nullptr)
         return "Unsupported format";

@@ -38,21 +38,15 @@ struct AudioFileIOTests : juce::UnitTest
         expect (writeWav (file, ramp, 0, 1000, 44100.0, 32, 1));
         expectEquals (readWholeFile (file)->buffer.getSample (0, 3), 0.0f);
 
-        beginTest ("an MP3 file with a picture at its end, which counts as sound in the estimated length");
+        beginTest ("a link stays a link, to the new content");
         {
-            constexpr int numFrames = 100; // silent ones
-            const auto mp3 = folder.getChildFile ("a.mp3");
-            juce::MemoryBlock data (numFrames * 417 + 5000, true);
-
-            for (int frame = 0; frame < numFrames; ++frame)
-                data.copyFrom ("\xff\xfb\x90\x04", frame * 417, 4);
-
-            mp3.replaceWithData (data.getData(), data.getSize());
-            const auto read = readWholeFile (mp3);
-            expect (read.has_value() && read->buffer.getNumSamples() > numFrames * 1152);
+            const auto link = folder.getChildFile ("link.wav");
+            file.createSymbolicLink (link, true);
+            expect (writeWav (link, ramp, 0, 200, 44100.0, 16, 1) && link.isSymbolicLink());
+            link.deleteFile();
         }
 
-        beginTest ("a failure is told and leaves no file");
+        beginTest ("a failure is told and leaves the old file, and no other");
         expect (! writeWav (folder.getChildFile ("missing/a.wav"), ramp, 0, 1000, 44100.0, 16, 1));
         expect (! writeWav (file, ramp, 900, 200, 44100.0, 16, 1));
         expect (! readWholeFile (file, [] { return true; }).has_value());
@@ -60,7 +54,9 @@ struct AudioFileIOTests : juce::UnitTest
             const FullDisk fullDisk (1500);
             expect (! writeWav (file, ramp, 0, 1000, 44100.0, 16, 1));
         }
-        expect (! file.exists());
+        const auto kept = readWholeFile (file);
+        expect (kept.has_value() && kept->buffer.getNumSamples() == 200);
+        expectEquals (folder.get().getNumberOfChildFiles (juce::File::findFiles), 1);
     }
 };
 

@@ -1,4 +1,5 @@
 #include "audio/SamplePreviewCache.h"
+#include "audio/AudioFormats.h"
 
 #include "support/MessageLoop.h"
 #include "support/TemporaryFolder.h"
@@ -17,7 +18,7 @@ struct Notices : kv5::SamplePreviewCache::Listener
 
 struct SamplePreviewCacheTests : juce::UnitTest
 {
-    SamplePreviewCacheTests() : UnitTest ("SamplePreviewCache", "audio") { formats.registerBasicFormats(); }
+    SamplePreviewCacheTests() : UnitTest ("SamplePreviewCache", "audio") { kv5::registerAudioFormats (formats); }
 
     static juce::AudioBuffer<float> mono (int numFrames, float value = 0.5f)
     {
