@@ -122,7 +122,7 @@ private:
     /** The first place that holds the model, or the place where it belongs. */
     static juce::File resolveModelPath()
     {
-        const auto executableFolder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+        const auto executableFolder = DataPaths::getExecutableFile().getParentDirectory();
 
         const juce::File candidates[] {
             juce::File::getSpecialLocation (juce::File::commonApplicationDataDirectory).getChildFile ("Korvane5/models/beat_this.onnx"),

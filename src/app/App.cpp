@@ -1,6 +1,7 @@
 #include "app/App.h"
 #include "analysis/BeatAnalysisService.h"
 #include "core/DataPaths.h"
+#include "core/MultiLogger.h"
 #include "core/RelayLogger.h"
 #include "core/SafeFiles.h"
 #include "core/Text.h"
@@ -32,7 +33,7 @@ static void log (const juce::String& message)
 /** Tells the plug-in build, which lives elsewhere, where the shipped folders are. */
 static void writePortablePointer()
 {
-    const auto folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+    const auto folder = DataPaths::getExecutableFile().getParentDirectory();
     const auto holds = [&folder] (const char* name) { return folder.getChildFile (name).isDirectory(); };
 
     if (! holds ("python") && ! holds ("models") && ! holds ("data"))
@@ -150,15 +151,9 @@ bool App::passesUnitTests()
 
 void App::startEarlyLog()
 {
-    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile ("logs");
-    folder.createDirectory();
-
-    const auto file = folder.getChildFile ("kv5_console.log");
-    file.deleteFile();
-
-    earlyLogger = std::make_unique<juce::FileLogger> (file, "[KV5] Early startup", 0);
+    earlyLogger = MultiLogger::beginConsoleLog ("[KV5] Early startup");
     useEarlyLogger();
-    log ("[App] Logging initialized at: " + file.getFullPathName());
+    log ("[App] Logging initialized at: " + earlyLogger->getLogFile().getFullPathName());
 }
 
 void App::useEarlyLogger()

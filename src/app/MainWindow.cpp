@@ -47,6 +47,7 @@ try : juce::DocumentWindow (name,
     loggedStep (tag, "Showing the window", [this]
                 {
                     centreWithSize (startWidth, startHeight);
+                    setBounds (getBounds().constrainedWithin (getParentMonitorArea())); // its controls are at its edge
                     setVisible (true);
                     getContentComponent()->grabKeyboardFocus();
                 });

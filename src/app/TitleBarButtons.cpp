@@ -9,6 +9,10 @@ TitleBarButton::TitleBarButton (const juce::String& name, const juce::String& to
 {
     setTooltip (tooltip);
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
+
+    // The keys stay with the page, where they play samples.
+    setWantsKeyboardFocus (false);
+    setMouseClickGrabsKeyboardFocus (false);
 }
 
 void TitleBarButton::paintButton (juce::Graphics& g, bool highlighted, bool down)

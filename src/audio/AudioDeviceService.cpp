@@ -36,6 +36,9 @@ void AudioDeviceService::initialise()
     else
     {
         log ("No audio device available on initialise.");
+
+        if (! knownDevices.isEmpty())
+            beginReconnection();
     }
 }
 
@@ -188,6 +191,10 @@ bool AudioDeviceService::setBufferSize (int numSamples)
     if (error.isEmpty() && ! isDeviceOpen())
         error = "No audio device is open";
 
+    // Nor when it falls back on another size.
+    if (error.isEmpty() && getCurrentBufferSize() != numSamples)
+        error = "The device uses " + juce::String (getCurrentBufferSize()) + " samples";
+
     if (error.isNotEmpty())
     {
         log ("Failed to change buffer size: " + error);
@@ -222,10 +229,13 @@ void AudioDeviceService::changeListenerCallback (juce::ChangeBroadcaster* source
     refreshToDefaultDevice();
 
     if (! isDeviceOpen())
-    {
-        devicesAtFailure = getAvailableOutputDevices();
-        startTimer (reconnectIntervalMs);
-    }
+        beginReconnection();
+}
+
+void AudioDeviceService::beginReconnection()
+{
+    devicesAtFailure = getAvailableOutputDevices();
+    startTimer (reconnectIntervalMs);
 }
 
 void AudioDeviceService::timerCallback()

@@ -44,6 +44,8 @@ public:
 
     int getCurrentBufferSize() const;
     juce::Array<int> getAvailableBufferSizes() const;
+
+    /** True when the device has that size afterwards. */
     bool setBufferSize (int numSamples);
 
     /** Returns an id for removeDeviceChangeListener(). */
@@ -71,6 +73,7 @@ private:
     void handleDeviceListChange();
     void notifyDeviceChangeListeners (const juce::String& deviceName, bool available);
 
+    void beginReconnection();
     bool beginReconnectionAttempt();
     void endReconnection();
 

@@ -14,6 +14,8 @@ NotificationButton::NotificationButton() : juce::Button ("Notification")
 
     setTooltip ("Version Info");
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    setWantsKeyboardFocus (false);
+    setMouseClickGrabsKeyboardFocus (false);
     setVisible (true);
 
     log ("=== constructor END === visible: true, mode: UpToDate");

@@ -23,12 +23,32 @@ juce::File DataPaths::getUserDataDirectory()
     return folder;
 }
 
+juce::File DataPaths::getExecutableFile()
+{
+#if JUCE_LINUX
+    // The framework goes by the name the program was called by, which has no folder when it was found through PATH.
+    if (const juce::File ownLink ("/proc/self/exe"); ownLink.isSymbolicLink())
+        return ownLink.getLinkedTarget();
+#endif
+
+    return juce::File::getSpecialLocation (juce::File::currentExecutableFile);
+}
+
+juce::File DataPaths::getApplicationFile()
+{
+#if JUCE_MAC
+    return juce::File::getSpecialLocation (juce::File::currentApplicationFile);
+#else
+    return getExecutableFile();
+#endif
+}
+
 juce::File DataPaths::getAppDirectory()
 {
     if (sOverrideAppDir.exists())
         return sOverrideAppDir;
 
-    const auto executableFolder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+    const auto executableFolder = getExecutableFile().getParentDirectory();
     const auto home = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
 
     for (const auto& candidate : { executableFolder,

@@ -12,6 +12,12 @@ public:
     /** "Korvane5" in the per-user application-data folder, created on demand. */
     static juce::File getUserDataDirectory();
 
+    /** The running program's file, however it was started. */
+    static juce::File getExecutableFile();
+
+    /** The bundle on macOS, else the executable. */
+    static juce::File getApplicationFile();
+
     /** The folder that holds the shipped "models", "data" and support folders; the executable's when none does. */
     static juce::File getAppDirectory();
 

@@ -21,12 +21,21 @@ void MultiLogger::logMessage (const juce::String& message)
 
 juce::File MultiLogger::consoleLogFile (bool insidePluginHost)
 {
-    const auto workingFolder = juce::File::getCurrentWorkingDirectory();
-    const auto parent = insidePluginHost || ! workingFolder.hasWriteAccess() ? DataPaths::getUserDataDirectory() : workingFolder;
-    const auto folder = parent.getChildFile ("logs");
+    constexpr auto path = "logs/kv5_console.log";
 
-    folder.createDirectory();
-    return folder.getChildFile ("kv5_console.log");
+    if (! insidePluginHost)
+        if (const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (path); file.create() && file.hasWriteAccess())
+            return file;
+
+    const auto fallback = DataPaths::getUserDataDirectory().getChildFile (path);
+    fallback.create();
+    return fallback;
+}
+
+std::unique_ptr<juce::FileLogger> MultiLogger::beginConsoleLog (const juce::String& banner)
+{
+    constexpr juce::int64 keepNothing = 0;
+    return std::make_unique<juce::FileLogger> (consoleLogFile (false), banner, keepNothing);
 }
 
 } // namespace kv5

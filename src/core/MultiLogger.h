@@ -17,8 +17,11 @@ public:
     void logMessage (const juce::String& message) override;
 
     /** The console log of a run: in the "logs" folder of the working folder, or of the user data folder when the
-        working folder can't be written to or belongs to a plug-in host. Creates the folder. */
+        working folder can't be written to or belongs to a plug-in host. Creates the file. */
     static juce::File consoleLogFile (bool insidePluginHost);
+
+    /** Empties the program's console log and returns a logger for the time before there is a console. */
+    static std::unique_ptr<juce::FileLogger> beginConsoleLog (const juce::String& banner);
 
 private:
     DebugConsole& console;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/DataPaths.h"
 #include "core/Juce.h"
 
 namespace kv5
@@ -14,6 +15,6 @@ juce::Image loadEmbeddedImage (const char* name);
 /** The first "Korvane5/backdrop.png" or "backdrop.png" that decodes, in the folder or its nine nearest parents,
     or else the embedded backdrop.
 */
-juce::Image findBackdropImage (juce::File folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory());
+juce::Image findBackdropImage (juce::File folder = DataPaths::getExecutableFile().getParentDirectory());
 
 } // namespace kv5

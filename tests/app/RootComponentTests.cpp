@@ -105,6 +105,15 @@ struct RootComponentTests : juce::UnitTest
             expect (content.find<DebugConsole>()->getBounds() == juce::Rectangle<int> (0, 570, 1100, 180));
         }
 
+        beginTest ("leaves the keyboard where it is when a button of the title bar is clicked");
+        {
+            const Content content;
+
+            for (const auto* button : std::initializer_list<juce::Button*> { content.find<ExitButton>(), content.find<PinButton>(), content.find<SettingsButton>(),
+                                                                             content.find<DragButton>(), content.find<MentorButton>(), content.find<NotificationButton>() })
+                expect (! button->getWantsKeyboardFocus() && ! button->getMouseClickGrabsKeyboardFocus(), button->getName());
+        }
+
         beginTest ("shows one page and remembers the one before it");
         {
             Content content;

@@ -91,6 +91,16 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expectEquals (f.devices.numOpenAttempts, attemptsBeforeLimit);
         }
 
+        beginTest ("so is one that is busy at the start");
+        {
+            Fixture f ({ "Busy" });
+            f.devices.failToOpen = true;
+            f.service.initialise();
+            f.service.getDeviceManager().removeChangeListener (&f.service); // real devices don't always announce the failure
+            f.devices.failToOpen = false;
+            expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Busy"; }));
+        }
+
         beginTest ("devices of all types are offered and can be chosen, with their buffer sizes");
         {
             Fixture f ({ "Speakers" });
@@ -104,6 +114,7 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expect (f.service.trySetPreferredDevice ("Interface"));
             expectEquals (f.service.getCurrentDeviceName(), juce::String ("Interface"));
 
+            expect (! f.service.setBufferSize (100));
             expect (f.service.setBufferSize (64));
             expectEquals (f.service.getCurrentBufferSize(), 64);
             expect (f.service.getAvailableBufferSizes() == juce::Array<int> { 64, 256, 512 });

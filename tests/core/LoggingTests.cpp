@@ -1,3 +1,4 @@
+#include "core/DataPaths.h"
 #include "core/DebugConsole.h"
 #include "core/MultiLogger.h"
 #include "core/RelayLogger.h"
@@ -48,6 +49,22 @@ struct LoggingTests : juce::UnitTest
                 talker.join();
 
             expectEquals (received + *startLog, sent.load());
+        }
+
+        beginTest ("where the working folder takes no log, start and window share one elsewhere, emptied at each start");
+        {
+            const TemporaryFolder folder;
+            folder.getChildFile ("logs").create(); // a file in the folder's place stops even the administrator
+            const auto workingFolder = juce::File::getCurrentWorkingDirectory();
+            folder.get().setAsCurrentWorkingDirectory();
+
+            MultiLogger::beginConsoleLog ("first start");
+            MultiLogger::beginConsoleLog ("second start");
+            const auto file = MultiLogger::consoleLogFile (false);
+            workingFolder.setAsCurrentWorkingDirectory();
+
+            expect (file.isAChildOf (DataPaths::getUserDataDirectory()));
+            expect (file.loadFileAsString().contains ("second start") && ! file.loadFileAsString().contains ("first start"));
         }
 
         beginTest ("every line reaches the file and the console, which keeps the newest");

@@ -1,5 +1,6 @@
 #include "classification/ml/LabeledHitDatabase.h"
 
+#include "core/DataPaths.h"
 #include "core/Json.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
@@ -47,7 +48,7 @@ LabeledHitDatabase& LabeledHitDatabase::getInstance()
     juce::StringPool::getGlobalPool(); // made first, so destroyed last: the save at exit needs it
 
     static LabeledHitDatabase instance (
-        juce::File::getSpecialLocation (juce::File::currentExecutableFile).getSiblingFile ("data").getChildFile ("labeled_hits.json"));
+        DataPaths::getExecutableFile().getSiblingFile ("data").getChildFile ("labeled_hits.json"));
     return instance;
 }
 

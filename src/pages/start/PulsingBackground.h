@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/DataPaths.h"
 #include "core/Juce.h"
 
 namespace kv5
@@ -15,7 +16,7 @@ public:
     /** The first "REF.png" in a "plugins" or "Resources" folder of the folder or its seven nearest parents, else that in
         the user's data folder. The embedded picture stands in when there is none or it can't be decoded.
     */
-    static juce::Image findPicture (const juce::File& folder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory());
+    static juce::Image findPicture (const juce::File& folder = DataPaths::getExecutableFile().getParentDirectory());
 
     /** One tick of a 60 Hz timer. */
     void advance() noexcept;
