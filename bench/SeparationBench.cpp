@@ -54,7 +54,7 @@ static void runModelAlone (benchmark::State& state)
     constexpr int numSegments = 52; // of five minutes
     constexpr std::array<int64_t, 3> shape { 1, 2, 343980 };
 
-    Ort::Env env (ORT_LOGGING_LEVEL_WARNING, "bench");
+    const auto env = kv5::createOnnxEnvironment ("bench");
     Ort::Session session (env, testData ("models/htdemucs.onnx").getFullPathName().toRawUTF8(), Ort::SessionOptions {});
     std::vector<float> segment (2 * 343980, 0.5f);
     const auto input = Ort::Value::CreateTensor<float> (

@@ -131,7 +131,7 @@ std::vector<int> count_beats (const std::vector<float>& beats, const std::vector
 struct BeatThis::Impl
 {
     explicit Impl (const std::string& model_path)
-        : env (ORT_LOGGING_LEVEL_WARNING, "beat_this_cpp_api")
+        : env (kv5::createOnnxEnvironment ("beat_this_cpp_api"))
     {
         if (! std::ifstream (model_path).is_open())
             throw std::runtime_error ("ONNX model file not found: " + model_path);

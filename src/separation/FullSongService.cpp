@@ -81,12 +81,17 @@ FullSongService::Result FullSongService::process (const juce::File& song, const 
         return separation;
 
     publishProgress (80, "Detecting drum samples...", config);
-    const auto result = processDrumStem (separation.drumStemFile, config, folderPrefix);
+    const auto result = shouldCancel != nullptr && shouldCancel() ? failure ("Cancelled by user")
+                                                                  : processDrumStem (separation.drumStemFile, config, folderPrefix);
 
     if (result.error.isEmpty())
     {
         publishProgress (100, "Complete", config);
         log ("=== process DONE: " + result.outputDir.getFullPathName() + " ===");
+    }
+    else if (! StemCacheEntry::isEntryFolder (separation.outputDir))
+    {
+        separation.outputDir.deleteRecursively();
     }
 
     return result;
@@ -146,8 +151,8 @@ FullSongService::Result FullSongService::separateStems (const juce::File& song, 
     if (! ensureProviderReady (config, error))
         return failure (error);
 
-    const auto folder = childNamed (juce::File::getSpecialLocation (juce::File::tempDirectory),
-                                    folderPrefix + juce::String (juce::Time::currentTimeMillis()));
+    const auto folder = nextFreeFile (juce::File::getSpecialLocation (juce::File::tempDirectory),
+                                      folderPrefix + juce::String (juce::Time::currentTimeMillis()), {});
 
     if (! folder.createDirectory())
         return failure ("Failed to create output dir: " + folder.getFullPathName());
@@ -159,12 +164,14 @@ FullSongService::Result FullSongService::separateStems (const juce::File& song, 
     };
 
     if (! provider->separate (song, folder, false, onProgress, shouldCancel))
-        return failure (provider->lastError.isNotEmpty() ? provider->lastError : "ONNX separation failed (unknown error)");
+        error = provider->lastError.isNotEmpty() ? provider->lastError : "ONNX separation failed (unknown error)";
+    else if (! provider->drumsStem.existsAsFile())
+        error = "ONNX completed but drum stem missing: " + provider->drumsStem.getFullPathName();
+    else
+        return { {}, folder, {}, provider->drumsStem };
 
-    if (! provider->drumsStem.existsAsFile())
-        return failure ("ONNX completed but drum stem missing: " + provider->drumsStem.getFullPathName());
-
-    return { {}, folder, {}, provider->drumsStem };
+    folder.deleteRecursively();
+    return failure (error);
 }
 
 //==============================================================================
@@ -175,8 +182,8 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
 
     const auto model = locateModelFile (config.modelFileName);
     log ("=== locateModelFile diag ===");
-    log ("  currentApplicationFile: " + juce::File::getSpecialLocation (juce::File::currentApplicationFile).getFullPathName());
-    log ("  currentExecutableFile : " + juce::File::getSpecialLocation (juce::File::currentExecutableFile).getFullPathName());
+    log ("  currentApplicationFile: " + DataPaths::getApplicationFile().getFullPathName());
+    log ("  currentExecutableFile : " + DataPaths::getExecutableFile().getFullPathName());
     log ("  model lookup result   : " + (model == juce::File() ? "<not found>" : model.getFullPathName()));
 
     if (model == juce::File())
@@ -202,9 +209,9 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
 
 juce::File FullSongService::locateModelFile (const juce::String& modelFileName)
 {
-    const auto application = juce::File::getSpecialLocation (juce::File::currentApplicationFile);
+    const auto application = DataPaths::getApplicationFile();
     const auto applicationFolder = application.isDirectory() ? application : application.getParentDirectory();
-    const auto executableFolder = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+    const auto executableFolder = DataPaths::getExecutableFile().getParentDirectory();
     const auto machineFolder = juce::File::getSpecialLocation (juce::File::commonApplicationDataDirectory);
 
     std::vector<juce::File> folders {

@@ -56,7 +56,7 @@ public:
     /** Looks beside the program, in the user's and the machine's data folders; empty when no folder holds the model. */
     static juce::File locateModelFile (const juce::String& modelFileName);
 
-    /** Asked before each piece of the song; true ends the separation with the error "Cancelled by user". */
+    /** Asked before each piece of the song and before slicing; true ends the run with the error "Cancelled by user". */
     std::function<bool()> shouldCancel;
 
     /** Receives the events the drum slicer emits for display. */

@@ -154,7 +154,7 @@ OnnxSeparationProvider::OnnxSeparationProvider (const juce::File& modelFile)
 
 void OnnxSeparationProvider::createSession (const juce::File& modelFile)
 {
-    env = std::make_unique<Ort::Env> (ORT_LOGGING_LEVEL_WARNING, "kv5-onnx");
+    env = std::make_unique<Ort::Env> (createOnnxEnvironment ("kv5-onnx"));
 
     const auto numThreads = juce::jmax (1, juce::SystemStats::getNumPhysicalCpus());
     Ort::SessionOptions options;
@@ -349,6 +349,20 @@ bool OnnxSeparationProvider::runModel (const NormalisedSong& song,
     return true;
 }
 
+/** Whether a tensor is what the blender takes: stem after stem, each with its channels, and nothing but numbers. */
+static bool holdsStems (const Ort::Value& tensor)
+{
+    const auto info = tensor.GetTensorTypeAndShapeInfo();
+    const auto shape = info.GetShape();
+
+    if (info.GetElementType() != ONNX_TENSOR_ELEMENT_DATA_TYPE_FLOAT || info.GetElementCount() < numOutputValues
+        || shape.back() != segmentLength)
+        return false;
+
+    const auto* values = tensor.GetTensorData<float>();
+    return std::all_of (values, values + numOutputValues, [] (float value) { return std::isfinite (value); });
+}
+
 /** Null after a failure. */
 Ort::Value OnnxSeparationProvider::runSegment (std::vector<float>& input, const char* inputName, const char* outputName, int index)
 {
@@ -373,9 +387,7 @@ Ort::Value OnnxSeparationProvider::runSegment (std::vector<float>& input, const 
         return Ort::Value { nullptr };
     }
 
-    const auto info = outputs.front().GetTensorTypeAndShapeInfo();
-
-    if (info.GetElementType() != ONNX_TENSOR_ELEMENT_DATA_TYPE_FLOAT || info.GetElementCount() < numOutputValues)
+    if (! holdsStems (outputs.front()))
     {
         fail ("ONNX Run returned an unexpected output" + place);
         return Ort::Value { nullptr };

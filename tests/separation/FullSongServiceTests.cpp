@@ -66,11 +66,17 @@ struct FullSongServiceTests : juce::UnitTest
             expect (percents == std::vector<int> { 0, 5, 11, 73, 74, 77, 80, 80, 100 });
         }
 
-        beginTest ("a separation that fails says why and leaves nothing in the cache");
+        beginTest ("a separation that fails says why and leaves nothing behind");
         {
             const auto text = folder.getChildFile ("text.wav");
             text.replaceWithText ("no audio");
             const auto song = writeTestSong (folder.getChildFile ("song.wav"));
+            const auto header = writeTestSong (folder.getChildFile ("header.wav"));
+            {
+                juce::FileOutputStream stream (header);
+                stream.setPosition (header.getSize() - 44100 * 4);
+                stream.truncate();
+            }
             const auto cancel = [] { return true; };
 
             struct Case
@@ -85,6 +91,7 @@ struct FullSongServiceTests : juce::UnitTest
                      Case { folder.getChildFile ("none.wav"), "htdemucs.onnx", {}, "Input file not found" },
                      Case { song, "none.onnx", {}, "ONNX model not found: none.onnx" },
                      Case { text, "htdemucs.onnx", {}, "Failed to read input audio (unsupported format?): " + text.getFullPathName() },
+                     Case { header, "htdemucs.onnx", {}, "Failed to read input audio (unsupported format?): " + header.getFullPathName() },
                      Case { song, "htdemucs.onnx", cancel, "Cancelled by user" },
                  })
             {
@@ -93,9 +100,18 @@ struct FullSongServiceTests : juce::UnitTest
                 FullSongService::Config fileConfig;
                 fileConfig.modelFileName = model;
 
-                expect (fresh.separateDrums (file, fileConfig, "fullSong_").error.startsWith (error), error);
+                expect (fresh.separateDrums (file, fileConfig, "failed_").error.startsWith (error), error);
                 expect (! StemCacheEntry (file, model).getFolder().exists());
             }
+
+            // Cancelled between separating and slicing.
+            FullSongService fresh (bus);
+            fresh.shouldCancel = [&percents] { return percents.back() == 80; };
+            expectEquals (fresh.process (song, config, "failed_").error, juce::String ("Cancelled by user"));
+            expectEquals (fresh.process (song, config, "failed_").error, juce::String ("Cancelled by user"));
+            expect (StemCacheEntry (song, config.modelFileName).find().canServe (false));
+
+            expectEquals (juce::File::getSpecialLocation (juce::File::tempDirectory).getNumberOfChildFiles (juce::File::findDirectories, "failed_*"), 0);
         }
     }
 
@@ -126,6 +142,20 @@ static FullSongServiceTests fullSongServiceTests;
 struct StemCacheEntryTests : juce::UnitTest
 {
     StemCacheEntryTests() : UnitTest ("StemCacheEntry", "separation") {}
+
+    static void writeStem (const juce::File& file, int numFrames = 100)
+    {
+        juce::AudioBuffer<float> silence (1, numFrames);
+        silence.clear();
+        file.getParentDirectory().createDirectory();
+        file.deleteFile();
+
+        juce::WavAudioFormat wav;
+        juce::FlacAudioFormat flac;
+        auto& format = file.hasFileExtension ("flac") ? static_cast<juce::AudioFormat&> (flac) : wav;
+        std::unique_ptr<juce::AudioFormatWriter> (format.createWriterFor (new juce::FileOutputStream (file), 44100.0, 1, 16, {}, 0))
+            ->writeFromAudioSampleBuffer (silence, 0, numFrames);
+    }
 
     void runTest() override
     {
@@ -159,7 +189,7 @@ struct StemCacheEntryTests : juce::UnitTest
                 const StemCacheEntry entry (folder.getChildFile (songName + ".wav"), juce::Uuid().toString());
 
                 for (const auto& stem : stems)
-                    entry.getFolder().getChildFile (stem).create();
+                    writeStem (entry.getFolder().getChildFile (stem));
 
                 const auto found = entry.find();
                 expectEquals (found.drums.getFileName(), drums);
@@ -168,17 +198,17 @@ struct StemCacheEntryTests : juce::UnitTest
             }
         }
 
+        const StemCacheEntry entry (song, "htdemucs.onnx");
+        const auto stems = folder.getChildFile ("stems");
+
+        for (const auto* stem : { "~a_Bass.wav", "~a_Drums.wav", "~a_Other.wav", "~a_Vocals.wav" })
+            writeStem (childNamed (stems, stem));
+
         beginTest ("a save that is interrupted leaves an entry that serves nobody");
         {
-            const auto stems = folder.getChildFile ("stems");
-
-            for (const auto* name : { "~a_Bass.wav", "~a_Drums.wav", "~a_Other.wav" })
-                childNamed (stems, name).create();
-
-            childNamed (stems, "~a_Vocals.wav").replaceWithText (juce::String::repeatedString ("x", 100000));
-
-            const StemCacheEntry entry (song, "htdemucs.onnx");
-            childNamed (entry.getFolder(), "~a_Drums.wav").create();
+            childNamed (stems, "~a_Vocals.wav").appendText (juce::String::repeatedString ("x", 100000));
+            writeStem (childNamed (entry.getFolder(), "~a_Drums.wav"));
+            entry.getFolder().getChildFile ("left by a crash.part").create();
             {
                 const FullDisk disk (50000);
                 expectEquals (entry.save (stems).value_or (-1), 2);
@@ -187,7 +217,36 @@ struct StemCacheEntryTests : juce::UnitTest
 
             expectEquals (entry.save (stems).value_or (-1), 4);
             expect (entry.find().canServe (false));
-            expectEquals (entry.getFolder().getNumberOfChildFiles (juce::File::findFiles), 4);
+            expectEquals (entry.getFolder().getNumberOfChildFiles (juce::File::findFiles), 4 + 1); // and the hash
+        }
+
+        beginTest ("stems that are damaged, empty or cut short are a miss until the next save");
+        for (const int numFrames : { -1, 0, 50 })
+        {
+            const auto bass = childNamed (entry.getFolder(), "~a_Bass.wav");
+
+            if (numFrames < 0)
+                bass.replaceWithText ("no audio");
+            else
+                writeStem (bass, numFrames);
+
+            expect (! entry.find().canServe (false));
+            entry.save (stems);
+            expect (entry.find().canServe (false));
+        }
+
+        beginTest ("songs of equal name, size and date don't get each other's stems");
+        {
+            const auto namesake = folder.getChildFile ("other/song.wav");
+            namesake.create();
+            namesake.replaceWithText (juce::String::repeatedString ("x", 500) + juce::String::repeatedString ("y", 500));
+            namesake.setLastModificationTime (song.getLastModificationTime());
+
+            const StemCacheEntry other (namesake, "htdemucs.onnx");
+            expect (other.getFolder() == entry.getFolder() && ! other.find().canServe (true));
+            other.save (stems);
+            expect (other.find().canServe (false) && ! entry.find().canServe (true));
+            entry.getFolder().deleteRecursively();
         }
     }
 };

@@ -84,6 +84,15 @@ struct OnnxSeparationProviderTests : juce::UnitTest
             }
         }
 
+        beginTest ("the runtime that has just run a model left nothing in the user's home");
+        {
+            const auto home = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+
+            for (const auto& entry : home.findChildFiles (juce::File::findFilesAndDirectories, true))
+                if (const auto path = entry.getRelativePathFrom (home); ! path.contains ("Korvane"))
+                    expect (! path.containsIgnoreCase ("onnx"), path);
+        }
+
         beginTest ("what the model or the disk refuses is reported");
         {
             const auto song = writeTestSong (folder.getChildFile ("song.wav"));
@@ -92,6 +101,8 @@ struct OnnxSeparationProviderTests : juce::UnitTest
 
             for (const auto& [model, error] : {
                      std::pair ("one_stem", "ONNX Run returned an unexpected output at chunk 0"),
+                     std::pair ("not_finite", "ONNX Run returned an unexpected output at chunk 0"),
+                     std::pair ("channels_last", "ONNX Run returned an unexpected output at chunk 0"),
                      std::pair ("sequence_output", "ONNX Run returned no tensor at chunk 0"),
                  })
             {

@@ -1,0 +1,19 @@
+#include "core/OnnxRuntime.h"
+
+#include <cstdlib>
+
+namespace kv5
+{
+
+// With its first environment the runtime would write a device id and an event store into the user's home and call
+// its maker; only this variable keeps it from that. Set at load time, while no other thread can be reading variables.
+[[maybe_unused]] static const bool isTelemetryOff = setenv ("ORT_DISABLE_TELEMETRY", "1", 1) == 0;
+
+Ort::Env createOnnxEnvironment (const char* logName)
+{
+    Ort::Env environment (ORT_LOGGING_LEVEL_WARNING, logName);
+    environment.DisableTelemetryEvents();
+    return environment;
+}
+
+} // namespace kv5
