@@ -4,6 +4,8 @@
 #include "processing/ResultPayload.h"
 #include "slicing/SegmentWriter.h"
 
+#include <regex>
+
 namespace kv5
 {
 
@@ -24,15 +26,11 @@ juce::String seconds (double value)
     return juce::String (value, 3) + "s";
 }
 
-/** Whether the job itself gave a file its name: "LOOP_" or "slice_" and a number of at least three digits. */
+/** Whether a file has, from end to end, a name that the job gives: "LOOP_001_4bar_97.5bpm.wav", "slice_007.wav". */
 bool isExportOfThisJob (const juce::File& file)
 {
-    for (const auto* prefix : { "LOOP_", "slice_" })
-        if (const auto rest = file.getFileName().fromFirstOccurrenceOf (prefix, false, false);
-            file.getFileName().startsWith (prefix) && rest.initialSectionContainingOnly ("0123456789").length() >= 3)
-            return true;
-
-    return false;
+    static const std::regex ownName (R"((LOOP_\d{3,}_\d+bar|slice_\d{3,})(_\d+(\.\d+)?bpm)?\.wav)");
+    return std::regex_match (file.getFileName().toStdString(), ownName);
 }
 
 /** Deletes the files of the run before. What a user has put there moves into the sub-folder "previous", so that the
@@ -49,7 +47,7 @@ void clearOldExports (const juce::File& folder)
         if (isExportOfThisJob (file))
             numDeleted += file.deleteFile() ? 1 : 0;
         else if (previous.createDirectory())
-            file.moveFileTo (previous.getNonexistentChildFile (file.getFileNameWithoutExtension(), file.getFileExtension()));
+            file.moveFileTo (nextFreeFile (previous, file.getFileNameWithoutExtension(), file.getFileExtension()));
     }
 
     log ("🗑️ [GridSlice] Deleted ", juce::String (numDeleted) + " old files");
@@ -98,16 +96,18 @@ public:
             log ("🔄 [GridSlice] Loop ", juce::String (number) + ": ABSOLUTE " + seconds (loop.startTime) + " - " + seconds (loop.endTime) + utf8 (" → RELATIVE ")
                                              + seconds (start) + " - " + seconds (end) + " (" + juce::String (loop.numBars) + " bars)");
 
-            numLoopsWritten += write (segment, juce::String::formatted ("LOOP_%03d_%dbar", number, loop.numBars));
-            owner.publishProgress (30 + number * 30 / numLoops, "Sliced " + juce::String (numLoopsWritten) + " loops...");
+            if (write (segment, juce::String::formatted ("LOOP_%03d_%dbar", number, loop.numBars)))
+                writtenLoops.emplace_back (start, end);
+
+            owner.publishProgress (30 + number * 30 / numLoops, "Sliced " + juce::String (getNumLoops()) + " loops...");
         }
 
-        log ("✅ [GridSlice] Phase 1 complete: ", juce::String (numLoopsWritten) + " loops sliced");
+        log ("✅ [GridSlice] Phase 1 complete: ", juce::String (getNumLoops()) + " loops sliced");
         return true;
     }
 
-    /** False when the service is stopping. The grid, if any, tells which slices its loops have covered. */
-    bool cutSlices (std::vector<double> points, const std::optional<BeatGridInfo>& grid)
+    /** False when the service is stopping. A slice that has been written as a loop is left out. */
+    bool cutSlices (std::vector<double> points)
     {
         const auto numPoints = (int) points.size();
         owner.publishProgress (60, "Slicing at grid points...");
@@ -123,7 +123,7 @@ public:
             const auto start = points[(size_t) number - 1];
             const auto end = number < numPoints ? points[(size_t) number] : durationSeconds;
 
-            if (end - start < shortestSliceSeconds || (grid && isLoopOf (*grid, start, end)))
+            if (end - start < shortestSliceSeconds || isWrittenAsLoop (start, end))
                 continue;
 
             const auto segment = writer.between (start, end);
@@ -134,7 +134,7 @@ public:
                 continue;
             }
 
-            numSlicesWritten += write (segment, juce::String::formatted ("slice_%03d", number));
+            numSlicesWritten += write (segment, juce::String::formatted ("slice_%03d", number)) ? 1 : 0;
 
             if ((number - 1) % 10 == 0 || number == numPoints)
                 owner.publishProgress (60 + number * 30 / numPoints, "Sliced " + juce::String (numSlicesWritten) + " samples...");
@@ -145,26 +145,26 @@ public:
     }
 
     const juce::Array<juce::File>& getFiles() const noexcept { return writer.getFiles(); }
-    int getNumLoops() const noexcept { return numLoopsWritten; }
+    int getNumLoops() const noexcept { return (int) writtenLoops.size(); }
     int getNumSlices() const noexcept { return numSlicesWritten; }
 
     /** True when there was something to cut and no file could be written. */
     bool hasFailed() const noexcept { return numTried > 0 && getFiles().isEmpty(); }
 
 private:
-    int write (const SegmentWriter::Segment& segment, const juce::String& stem)
+    bool write (const SegmentWriter::Segment& segment, const juce::String& stem)
     {
         ++numTried;
-        return writer.write (segment, stem + tempoEnding) ? 1 : 0;
+        return writer.write (segment, stem + tempoEnding);
     }
 
-    static bool isLoopOf (const BeatGridInfo& grid, double start, double end)
+    bool isWrittenAsLoop (double start, double end) const
     {
-        return std::any_of (grid.loops.begin(), grid.loops.end(),
-                            [&] (const LoopBoundary& loop)
+        return std::any_of (writtenLoops.begin(), writtenLoops.end(),
+                            [&] (juce::Range<double> loop)
                             {
-                                return std::abs (grid.selectionOffset + start - loop.startTime) < duplicateToleranceSeconds
-                                    && std::abs (grid.selectionOffset + end - loop.endTime) < duplicateToleranceSeconds;
+                                return std::abs (start - loop.getStart()) < duplicateToleranceSeconds
+                                    && std::abs (end - loop.getEnd()) < duplicateToleranceSeconds;
                             });
     }
 
@@ -173,7 +173,7 @@ private:
     const double durationSeconds;
     const juce::String tempoEnding;
     int numTried = 0;
-    int numLoopsWritten = 0;
+    std::vector<juce::Range<double>> writtenLoops; // in seconds of the recording
     int numSlicesWritten = 0;
 };
 
@@ -220,7 +220,7 @@ void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
 
     GridSlicer slicer (*this, *audio, folder, bpm);
 
-    if ((numLoops > 0 && ! slicer.cutLoops (*jobGrid)) || (! jobPoints.empty() && ! slicer.cutSlices (jobPoints, jobGrid)))
+    if ((numLoops > 0 && ! slicer.cutLoops (*jobGrid)) || (! jobPoints.empty() && ! slicer.cutSlices (jobPoints)))
         return;
 
     if (slicer.hasFailed())

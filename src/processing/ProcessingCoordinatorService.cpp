@@ -26,6 +26,7 @@ void ProcessingCoordinatorService::initialise()
     enqueueSubscriptionId = bus.subscribe ("processing.enqueue", [this] (const juce::var& payload) { handleEnqueue (payload); });
 
     fullSongService = std::make_unique<FullSongService> (bus);
+    fullSongService->shouldCancel = [this] { return stopping.load(); };
     fullSongService->initialise();
 
     log ("[ProcessingCoordinator] Tempo-First pipeline initialized");
@@ -134,9 +135,12 @@ void ProcessingCoordinatorService::handleEnqueue (const juce::var& payload)
     if (busy.exchange (true))
         return reject ("Rejected - already processing a job", "busy", "Already processing - please wait");
 
+    // Whatever ends this request before a job has taken over, a subscriber that throws too, frees the service.
+    Claim claim (&busy, [] (std::atomic<bool>* flag) { *flag = false; });
+
     if (! payload.isObject())
     {
-        busy = false;
+        claim.reset();
         return reject ("ERROR: Payload is not an object", "bad_payload", "Enqueue payload must be object");
     }
 
@@ -148,7 +152,7 @@ void ProcessingCoordinatorService::handleEnqueue (const juce::var& payload)
 
     if (! input.existsAsFile())
     {
-        busy = false;
+        claim.reset();
         return reject ("ERROR: Input file does not exist!", "no_input", "Input file not found");
     }
 
@@ -160,7 +164,7 @@ void ProcessingCoordinatorService::handleEnqueue (const juce::var& payload)
 
     publishProgress (5, "Queued");
     log ("[Processing] Enqueued: " + input.getFileName());
-    startJob (input, mode);
+    startJob (input, mode, std::move (claim));
 }
 
 void ProcessingCoordinatorService::reject (const juce::String& reason, const juce::String& code, const juce::String& message)
@@ -169,7 +173,7 @@ void ProcessingCoordinatorService::reject (const juce::String& reason, const juc
     publishError (code, message);
 }
 
-void ProcessingCoordinatorService::startJob (const juce::File& input, int mode)
+void ProcessingCoordinatorService::startJob (const juce::File& input, int mode, Claim claim)
 {
     cleanupFinishedThreads();
 
@@ -191,6 +195,7 @@ void ProcessingCoordinatorService::startJob (const juce::File& input, int mode)
                                                          busy = false; // last: from here on the next request is accepted
                                                      }),
                                         finished });
+                claim.release(); // the job's thread gives it back
                 return;
             }
             catch (const std::exception& exception)
@@ -200,7 +205,7 @@ void ProcessingCoordinatorService::startJob (const juce::File& input, int mode)
         }
     }
 
-    busy = false;
+    claim.reset();
 
     if (error.isEmpty())
         reject ("Rejected - service is stopping", "shutting_down", "Service is shutting down");

@@ -33,7 +33,7 @@ public:
 
     void initialise() override;
 
-    /** Waits for the running job, which ends without a result. */
+    /** Tells the running job to stop and waits for it; it ends without a result. */
     void shutdown() override;
 
     void enqueue (const juce::File& input, int mode);
@@ -55,10 +55,13 @@ private:
         std::shared_ptr<std::atomic<bool>> finished;
     };
 
+    /** Clears `busy` when it goes. */
+    using Claim = std::unique_ptr<std::atomic<bool>, void (*) (std::atomic<bool>*)>;
+
     void publishRequest (const juce::File& input, int mode);
     void handleEnqueue (const juce::var& payload);
     void reject (const juce::String& reason, const juce::String& code, const juce::String& message);
-    void startJob (const juce::File& input, int mode);
+    void startJob (const juce::File& input, int mode, Claim);
     void cleanupFinishedThreads();
 
     // On the job thread

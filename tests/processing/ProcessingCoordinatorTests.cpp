@@ -1,9 +1,12 @@
 #include "audio/AudioFileIO.h"
+#include "core/SafeFiles.h"
 #include "processing/ProcessingCoordinatorService.h"
+#include "separation/StemCacheEntry.h"
 #include "support/DrumLoopGenerator.h"
 #include "support/MessageLoop.h"
 #include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"
+#include "support/TestSong.h"
 #include "support/WorkerHold.h"
 
 namespace kv5
@@ -168,9 +171,23 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expectEquals (lengthOf (output.getChildFile ("slice_003_120bpm.wav")), 1379);
             expectEquals ((int) result["totalSlices"], 2);
 
+            const auto usersNames = { "slice_001 best take.wav", "slice_002_120bpm copy.wav", "LOOP_001_4bar_intro.wav", "~slice_001.wav" };
+
+            for (const auto* fileName : usersNames)
+                childNamed (output, fileName).create();
+
             fixture.run (input, 4, BeatGridInfo(), std::vector<double> { 1.0 });
+            expectEquals (output.getChildFile ("previous").getNumberOfChildFiles (juce::File::findFiles), 1 + (int) usersNames.size());
             expectEquals (output.getNumberOfChildFiles (juce::File::findFiles, "*.wav"), 1);
             expect (output.getChildFile ("previous/mine.wav").existsAsFile() && output.getChildFile ("notes.txt").existsAsFile());
+        }
+
+        beginTest ("a slice is no duplicate of a loop that was not written");
+        {
+            auto grid = gridWithLoop (120.0f);
+            grid.selectionOffset = 10.01; // the loop begins just before the selection
+            const auto result = fixture.run (input, 4, grid, std::vector<double> { 0.0, 2.0 });
+            expect ((int) result["totalLoops"] == 0 && (int) result["totalSlices"] == 2);
         }
 
         beginTest ("a song becomes the hits of its drum stem");
@@ -231,6 +248,36 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expect (fixture.errors.contains ("slice_failed"));
             fixture.bus.unsubscribe ("processing.viz", id);
             fixture.bus.unsubscribe ("processing.error", errorId);
+        }
+
+        beginTest ("one that throws before the job has begun leaves the service free");
+        {
+            const auto id = fixture.bus.subscribe ("processing.progress", [] (const juce::var&) { throw std::runtime_error ("no bar"); });
+            expectThrows (fixture.service.enqueue (input, 1));
+            fixture.bus.unsubscribe ("processing.progress", id);
+
+            fixture.errors.clear();
+            fixture.bus.publish ("processing.enqueue", "text");
+            expectEquals (fixture.errors.joinIntoString (" "), juce::String ("bad_payload"));
+        }
+
+        beginTest ("a shutdown ends a separation before it is complete");
+        {
+            const auto song = writeTestSong (folder.getChildFile ("unfinished.wav"));
+            const WorkerHold hold ("separate START", "processing threads...");
+            juce::WaitableEvent hasBegun;
+            const auto id = fixture.bus.subscribe ("processing.progress", [&] (const juce::var& progress)
+                                                   {
+                                                       if (progress["msg"] == "Loading ONNX model")
+                                                           hasBegun.signal();
+                                                   });
+            fixture.service.enqueue (song, 2);
+            expect (hasBegun.wait (60000));
+            fixture.service.shutdown();
+            fixture.bus.unsubscribe ("processing.progress", id);
+
+            expect (! StemCacheEntry (song, "htdemucs.onnx").getFolder().exists());
+            fixture.service.initialise();
         }
 
         beginTest ("a shutdown during a job waits for it and lets no result out; later requests are refused");
