@@ -26,9 +26,10 @@ void drawGrid (juce::Graphics& g, juce::Rectangle<float> axis)
     for (const auto hz : gridLinesHz)
     {
         const auto x = (int) positionOf ((float) hz, axis);
+        const auto label = juce::Rectangle<int> (x - 9, (int) axis.getBottom() - 10, 18, 10).constrainedWithin (axis.toNearestInt().expanded (5, 0));
+
         g.drawVerticalLine (x, axis.getY(), axis.getBottom());
-        g.drawText (hz < 1000 ? juce::String (hz) : juce::String (hz / 1000) + "k", x - 15, (int) axis.getBottom() - 10, 30, 10,
-                    juce::Justification::centred);
+        g.drawText (hz < 1000 ? juce::String (hz) : juce::String (hz / 1000) + "k", label, juce::Justification::centred);
     }
 }
 } // namespace

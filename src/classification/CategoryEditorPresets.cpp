@@ -252,6 +252,9 @@ void CategoryEditorDialog::askForPresetName()
     question->addButton ("Save", 1, juce::KeyPress (juce::KeyPress::returnKey));
     question->addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
 
+    // The window may become active only later, and then gives the focus to its first control: else a button.
+    question->getTextEditor (fieldName)->setExplicitFocusOrder (1);
+
     const auto onAnswer = [dialog = SafePointer<CategoryEditorDialog> (this), question] (int button)
     {
         if (button == 1 && dialog != nullptr)
@@ -259,7 +262,6 @@ void CategoryEditorDialog::askForPresetName()
     };
 
     question->enterModalState (true, juce::ModalCallbackFunction::create (onAnswer), true);
-    question->getTextEditor (fieldName)->grabKeyboardFocus();
 }
 
 void CategoryEditorDialog::onPresetNameEntered (const juce::String& typedName)
