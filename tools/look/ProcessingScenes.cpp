@@ -1,6 +1,7 @@
 #include "Scene.h"
 #include "pages/start/KorvaneAnimation.h"
 #include "pages/start/ProcessingVisualisation.h"
+#include "support/MessageLoop.h"
 
 namespace
 {
@@ -39,6 +40,7 @@ void shootJobs (Stage& stage)
     auto& root = stage.getRoot();
     auto& page = *findInside<kv5::ProcessingPage> (root);
     root.switchTo (kv5::RootComponent::processingPage);
+    pumpMessagesUntil ([&] { return findInside<kv5::LoadingAnimation> (page)->isSheetLoaded(); });
 
     for (const auto& job : jobs)
     {
