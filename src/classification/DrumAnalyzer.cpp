@@ -209,7 +209,10 @@ DrumAnalyzer::DrumBand DrumAnalyzer::classifyBandWithFeatures (float centroid, f
     if (isSharp && centroid >= 200.0f && centroid < 2000.0f && flatness > 0.35f && (flatness > 0.4f || frequency > 180.0f))
         return Band::LowMid;
 
-    if (centroid >= 80.0f && centroid < 800.0f && flatness < 0.45f)
+    // A kick's click lifts the centroid to that of a woodblock or conga, neither of which sounds this deep.
+    const auto isDeepTone = frequency < 100.0f && flatness < 0.35f;
+
+    if (centroid >= 80.0f && centroid < 800.0f && flatness < 0.45f && ! isDeepTone)
         return Band::Mid;
 
     if (frequency < 200.0f)

@@ -1,4 +1,5 @@
 #include "classification/MetadataStore.h"
+#include "core/Json.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 
@@ -41,7 +42,7 @@ namespace
         if (text.isEmpty())
             return {};
 
-        const auto json = juce::JSON::parse (text);
+        const auto json = parseJson (text);
 
         if (json.isVoid())
         {

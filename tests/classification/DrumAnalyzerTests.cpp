@@ -42,6 +42,7 @@ struct DrumAnalyzerTests : juce::UnitTest
             { 2100, 2, 0.65f, 100, 1, SubType::HiHatClosed }, { 4100, 2, 0.4f, 100, 0.7f, SubType::HiHatOpen },
             { 6000, 9, 0.3f, 2500, 1, SubType::Crash },      { 6100, 2, 0.3f, 100, 1, SubType::Ride },
             { 1000, 4, 0.8f, 100, 1, SubType::Shaker },      { 4100, 2, 0.5f, 100, 0.6f, SubType::Tambourine },
+            { 500, 2, 0.1f, 55, 1, SubType::Kick808 }, // a kick with a click is no woodblock
         };
 
         for (const auto& c : cases)
