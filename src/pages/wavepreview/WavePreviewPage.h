@@ -19,6 +19,7 @@ public:
         BeatGridInfo beatGrid;
         std::vector<double> slicePoints; // seconds in the exported file
         int jobMode = 3;                 // a ProcessingMode
+        double speed = 1.0;
     };
 
     WavePreviewPage();
@@ -33,10 +34,24 @@ public:
     /** Seconds in the source file; empty while the page slices by itself. */
     std::vector<double> getActiveSlicePoints() const { return {}; }
 
+    /** During onExportSelection its tempo and times are those of the exported audio, still counted from the
+        beginning of the source file.
+    */
+    const BeatGridInfo& getBeatGrid() const { return beatGrid_; }
+    bool isAutoSliceMode() const { return true; }
+
+    /** Seconds in the source file. */
+    double getLockedSelectionStart() const { return 0.0; }
+    double getLockedSelectionEnd() const { return beatGrid_.audioLength; }
+
+    /** 1 is unchanged. */
+    double getSpeed() const { return 1.0; }
+
 private:
     juce::String getDetail() const override;
 
     std::vector<juce::File> files;
+    BeatGridInfo beatGrid_;
 };
 
 } // namespace kv5
