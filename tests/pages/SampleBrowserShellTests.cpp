@@ -1,6 +1,7 @@
 #include "pages/browser/BrowserLayout.h"
 #include "pages/browser/EqDividerComponent.h"
 #include "support/BrowserFixture.h"
+#include "support/HostedProcessor.h"
 
 namespace kv5
 {
@@ -170,19 +171,22 @@ struct SampleBrowserShellTests : juce::UnitTest
     void testViewState()
     {
         beginTest ("a saved view finds its selection again by path");
+        HostedProcessor host;
+        AppState state (host);
+        const juce::ScopedValueSetter<AppState*> stateInUse (ServiceLocator::appState_, &state);
         BrowserFixture f;
         const auto files = f.addSamples (25);
         f.show (files);
         f.click (f.page->nextPageButton_);
         f.page->selectedIndices_ = { 0, 3, 24 };
 
-        juce::ValueTree tree ("sampleBrowser");
-        f.page->writeViewState (tree);
-        f.page->writeViewState (tree);
-        expectEquals (tree.getNumChildren(), 1);
+        juce::MemoryBlock saved;
+        state.serialize (saved);
+        state.serialize (saved);
+        expectEquals (state.getOrCreateChild ("sampleBrowser").getNumChildren(), 1);
 
         f.reopen();
-        f.page->readViewState (tree);
+        state.deserialize (saved.getData(), (int) saved.getSize());
         f.show ({ files.begin() + 1, files.end() });
         expect (deliverPostedMessages());
         expect (f.page->currentPage_ == 1 && f.page->selectedIndices_ == std::set { 2, 23 } && f.tileOf (files[24])->selected_);

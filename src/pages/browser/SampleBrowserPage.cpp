@@ -51,6 +51,7 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
     createFrequencyChart();
     loadAnalysisCacheFromDisk();
     loadFolderCacheFromDisk();
+    bindViewState();
 
     if (auto* bus = AppAccess::bus())
     {

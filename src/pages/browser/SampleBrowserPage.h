@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/AppState.h"
 #include "core/Subscriptions.h"
 #include "core/Worker.h"
 #include "audio/SamplePreviewCache.h"
@@ -391,6 +392,7 @@ protected:
     void tagWithSong (Tile& tile);
 
     // State
+    void bindViewState();
     void restoreView (const std::set<juce::String>& selectedPaths, const juce::String& expandedPath);
 
     // Audio
@@ -534,6 +536,7 @@ protected:
     bool sequencerMaximised_ = false;
 
     inline static std::vector<SampleBrowserPage*> livingPages_;
+    std::unique_ptr<ScopedStateBinding> sampleBrowserBinding_;
     Subscriptions subscriptions_, hostTempoSubscription_;
     Liveness alive_;
 

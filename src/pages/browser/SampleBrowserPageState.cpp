@@ -17,6 +17,16 @@ static juce::String describeView (const juce::ValueTree& tree)
            + " expandedPath=" + (expandedPath.isEmpty() ? "<none>" : expandedPath);
 }
 
+void SampleBrowserPage::bindViewState()
+{
+    sampleBrowserBinding_ = bindToAppState ({ "sampleBrowser", 1,
+                                              [this] (juce::ValueTree& tree) { writeViewState (tree); },
+                                              [this] (const juce::ValueTree& tree) { readViewState (tree); } });
+
+    if (sampleBrowserBinding_ != nullptr)
+        juce::Logger::writeToLog ("[SampleBrowserPage] sampleBrowser AppState binding registered");
+}
+
 void SampleBrowserPage::writeViewState (juce::ValueTree& tree) const
 {
     tree.setProperty ("batchIndex", currentPage_, nullptr);
