@@ -36,10 +36,6 @@ if(KORVANE_SANITIZE)
     # The GIF reader, which also loads a mouse cursor, looks at two bytes before its buffer and then skips them.
     get_target_property(graphics_sources juce::juce_graphics INTERFACE_SOURCES)
     set_source_files_properties(${graphics_sources} PROPERTIES COMPILE_OPTIONS -fno-sanitize=bounds)
-
-    # The FLAC reader scales negative samples by a left shift, which all compilers do as it means.
-    get_target_property(format_sources juce::juce_audio_formats INTERFACE_SOURCES)
-    set_source_files_properties(${format_sources} PROPERTIES COMPILE_OPTIONS -fno-sanitize=shift-base)
 endif()
 # As system headers: the project's warnings are for the project's code.
 target_include_directories(korvane_framework SYSTEM

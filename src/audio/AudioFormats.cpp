@@ -98,12 +98,12 @@ void registerAudioFormats (juce::AudioFormatManager& manager)
 
     add ("WAV file", { ".wav", ".bwf" }, decoders::openWav);
     add ("AIFF file", { ".aiff", ".aif" }, decoders::openAiff);
-    add ("FLAC file", { ".flac" }, decoders::openFlac);
     add ("Ogg-Vorbis file", { ".ogg" }, decoders::openOgg);
 
 #if JUCE_MAC
     add ("CoreAudio supported file", juce::CoreAudioFormat().getFileExtensions(), decoders::openWithSystem);
 #else
+    add ("FLAC file", { ".flac" }, decoders::openFlac);
     add ("MP3 file", { ".mp3" }, decoders::openMp3);
 #endif
 }

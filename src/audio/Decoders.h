@@ -14,13 +14,13 @@ using Reader = std::unique_ptr<juce::AudioFormatReader>;
 
 Reader openWav (juce::InputStream&);
 Reader openAiff (juce::InputStream&);
-Reader openFlac (juce::InputStream&);
 Reader openOgg (juce::InputStream&);
 
 #if JUCE_MAC
-/** MP3 and whatever else the system reads. */
+/** FLAC, MP3 and whatever else the system reads. */
 Reader openWithSystem (juce::InputStream&);
 #else
+Reader openFlac (juce::InputStream&);
 Reader openMp3 (juce::InputStream&);
 #endif
 

@@ -125,12 +125,14 @@ struct AudioFormatsTests : juce::UnitTest
                      { "0 bits.aiff", patched (aiff, "COMM", 14, "\0\0"s), refused },
                      { "4098 channels.aiff", patched (aiff, "COMM", 8, "\x10\x02"), refused },
                      { "length left open.aiff", patched (patched (aiff, "COMM", 10, "\x7f\xff\xff\xff"), "SSND", 4, "\x7f\xff\xff\xff"), numFrames },
+                     { "stereo, then mono.ogg", ogg + encodeSine (juce::OggVorbisAudioFormat(), 16, 1), numFrames },
+#if ! JUCE_MAC
                      { "four billion frames.flac", patched (flac, "fLaC", 22, "\xff"), numFrames },
                      { "length left open.flac", patched (flac, "fLaC", 22, "\0\0\0\0"s), numFrames },
                      { "bare header.flac", flac.substr (0, flac.find ("\xff\xf8", 42)), refused },
                      { "endless metadata.flac", patched (flac, "fLaC", 43, "\x7f"), refused },
-                     { "stereo, then mono.ogg", ogg + encodeSine (juce::OggVorbisAudioFormat(), 16, 1), numFrames },
-#if ! JUCE_MAC
+                     { "more channels than its sound.flac", patched (flac, "fLaC", 20, "\x46"), refused },
+                     { "stereo, then mono.flac", flac + encodeSine (juce::FlacAudioFormat(), 16, 1), numFrames },
                      { "variable rate.mp3", variableRateMp3 (100), 100 * 1152 },
                      { "picture at the end.mp3", variableRateMp3 (100) + Bytes (5000, 'x'), 100 * 1152 },
 #endif

@@ -16,50 +16,6 @@ Reader openWith (juce::AudioFormat&& format, juce::InputStream& stream, juce::in
     return Reader (format.createReaderFor (new juce::SubregionStream (&stream, 0, numBytes, false), true));
 }
 
-/** How many frames from a position on really come out of a FLAC decoder.
-
-    The framework's reader answers with silence and success where decoding fails. It writes that silence to every
-    channel it is given, and sound only to those of the file: so one channel more shows where the sound ends.
-*/
-int countDecodedFrames (juce::AudioFormatReader& flac, juce::int64 firstFrame, int numFrames)
-{
-    constexpr int untouched = 1;
-    std::vector<int> witness ((size_t) numFrames, untouched);
-    std::vector<int*> channels (flac.numChannels, nullptr);
-    channels.push_back (witness.data());
-
-    if (! flac.readSamples (channels.data(), (int) channels.size(), 0, firstFrame, numFrames))
-        return 0;
-
-    return (int) std::count (witness.begin(), witness.end(), untouched);
-}
-
-/** Two frames are decoded of a sound file, and all of one that ends before it says. */
-juce::int64 measureFlac (juce::InputStream& stream)
-{
-    auto flac = openWith (juce::FlacAudioFormat(), stream);
-
-    if (flac == nullptr || countDecodedFrames (*flac, 0, 1) == 0)
-        return 0;
-
-    // Far enough before the end for the reader to seek, which it does to a multiple of this.
-    constexpr int seekGrain = 512;
-    const auto claimed = flac->lengthInSamples;
-    const auto tailStart = (claimed - 1) / seekGrain * seekGrain;
-
-    if (countDecodedFrames (*flac, tailStart, (int) (claimed - tailStart)) == claimed - tailStart)
-        return claimed;
-
-    flac = openWith (juce::FlacAudioFormat(), stream); // a decoder doesn't recover from a failed seek
-    constexpr int blockFrames = 65536;
-    juce::int64 length = 0;
-
-    for (auto count = blockFrames; flac != nullptr && count == blockFrames; length += count)
-        count = countDecodedFrames (*flac, length, blockFrames);
-
-    return juce::jmin (length, claimed);
-}
-
 /** Ogg files can be joined end to end, and the framework reads every part with the channels of the first, whether it
     has them or not. Returns where the first part with other channels or another rate begins.
 */
@@ -91,17 +47,6 @@ juce::int64 findChangeOfOggFormat (juce::InputStream& stream)
 }
 
 } // namespace
-
-Reader openFlac (juce::InputStream& stream)
-{
-    const auto length = measureFlac (stream);
-    auto reader = length > 0 ? openWith (juce::FlacAudioFormat(), stream) : nullptr;
-
-    if (reader != nullptr)
-        reader->lengthInSamples = length;
-
-    return reader;
-}
 
 Reader openOgg (juce::InputStream& stream)
 {
