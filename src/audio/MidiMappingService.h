@@ -33,6 +33,9 @@ class MidiMappingService : public IService,
 public:
     using SharedBuffer = SamplePreviewCache::SharedBuffer;
 
+    /** The note of the browser's first tile. */
+    static constexpr int firstBrowserNote = 48;
+
     struct SlotMeta
     {
         int note = 0;
@@ -190,7 +193,6 @@ private:
     };
 
     static constexpr int numNotes = 128;
-    static constexpr int firstBrowserNote = 48;
     static constexpr int numBrowserNotes = 20;
 
     void detach();

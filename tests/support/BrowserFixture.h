@@ -38,7 +38,7 @@ public:
     using Page::eqWaveColorsByPath_, Page::manuallyClassifiedPaths_, Page::manualCategoryOverridesByPath_, Page::mlResultsByPath_;
     using Page::analysisCache_, Page::eqDivider_, Page::analysisUnfinished_;
 
-    using Page::previewCache_, Page::playback_, Page::trimBackups_;
+    using Page::previewCache_, Page::playback_, Page::trimBackups_, Page::oneShots_, Page::rewriteSample;
 
     using Page::engineColors_, Page::expandedIndex_, Page::sequencerHeight_;
     using Page::listingWorker_, Page::eqProcessor_, Page::classificationWorker_, Page::fileWorker_;

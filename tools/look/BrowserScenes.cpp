@@ -33,7 +33,7 @@ void waitForWaveforms (SampleBrowserPage& browser)
                            return ! files.isEmpty() && std::all_of (files.begin(), files.end(), [&browser] (const juce::File& file)
                                                                     {
                                                                         const auto* tile = browser.findTileForIndex (browser.indexOfFile (file));
-                                                                        return tile != nullptr && tile->thumbnail_.isFullyLoaded();
+                                                                        return tile != nullptr && tile->thumbnail_.getTotalLength() > 0.0;
                                                                     });
                        });
 }

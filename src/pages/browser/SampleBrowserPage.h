@@ -75,6 +75,8 @@ public:
         int fadingIndex = -1;
         float fadeStartPosition = 0.0f;
         float fadeLevel = 1.0f;
+        double startSeconds = 0.0;
+        std::optional<double> durationSeconds; ///< Of a pad, which is followed by the clock. A preview tells where it is.
     };
 
     //==============================================================================
@@ -178,7 +180,7 @@ public:
     void readViewState (const juce::ValueTree& tree);
 
     //==============================================================================
-    // Audio: previews, pads and keys
+    // Audio: previews
 
     /** Connects the preview chain to the output unless it is. False when there is no output. */
     bool ensureAudioReady();
@@ -193,16 +195,25 @@ public:
     /** Takes the chain off the device, or out of the plug-in host's mixer, and then lets go of its sources. */
     void stopAndReleaseAudioSafely();
     void synchronizeTilePlaybackStates();
-    void showMidiLearnOverlay (const juce::String& sampleName);
-    void hideMidiLearnOverlay();
 
     void timerCallback() override;
     void sampleLoaded (const juce::File& file) override;
-    bool keyStateChanged (bool isKeyDown) override;
-    void focusLost (FocusChangeType cause) override;
 
     //==============================================================================
-    // Edits: trimming, and the results of the wave editor
+    // Pads: the tiles as the sampler plays them, by MIDI and by the computer's keys
+
+    void beginMidiLearn (const juce::File& sample);
+    void cancelMidiLearn();
+    void unlockMidiKey (const juce::File& sample);
+    void showMidiLearnOverlay (const juce::String& sampleName);
+    void hideMidiLearnOverlay();
+
+    bool keyStateChanged (bool isKeyDown) override;
+    void focusLost (FocusChangeType cause) override;
+    void focusOfChildComponentChanged (FocusChangeType cause) override;
+
+    //==============================================================================
+    // Edits: trimming, and the results of the wave editor. Files are written on the file worker.
 
     bool hasTrimBackup (int index) const;
     void applyTrim (int index);
@@ -397,22 +408,43 @@ protected:
 
     // Audio
     void buildAudioChain();
+
+    /** The voice lives until it has finished or, as the oldest of too many, makes room. */
+    OneShot& startVoice (std::unique_ptr<OneShot> voice);
+    void removeVoice (size_t position);
+    void removeFinishedVoices();
+    void beginPreview (const juce::File& file);
+    void endPreview();
+    void showAsPlaying (int index, std::optional<double> durationSeconds);
+    void fadeOutPlayingTile();
+    void previewLoopChanged();
+    void dawSyncChanged();
+
+    // Pads
     bool playKey (const juce::KeyPress& key);
     void releaseHeldKeys();
     void togglePolyphony();
     void toggleSampleTrigger();
     void toggleLoopTrigger();
-    void previewLoopChanged();
-    void dawSyncChanged();
+    const Tile* findTileOfPad (const juce::var& payload) const;
     void handlePadTriggered (const juce::var& payload);
     void handlePadStopped (const juce::var& payload);
 
     // Edits
-    /** Replaces the file only when the new content is complete, in the format and bit depth it had. */
-    bool rewriteSample (const juce::File& file, const juce::AudioBuffer<float>& buffer, double sampleRate);
+    /** Runs the change on the file worker and tells onEnded whether it was made. Then the sample is refreshed, or the
+        user is told why not.
+    */
+    void changeSample (const juce::File& sample, const juce::String& failureTitle, std::function<juce::Result()> change, std::function<void (bool)> onEnded);
 
-    /** Lets tile, caches and pad follow a change of the sample's audio. */
-    void refreshSample (int index);
+    /** Such a change: replaces the file once the new content is complete, in the format and bit depth it had. */
+    void rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate, std::function<void (bool)> onEnded = {});
+
+    /** Lets tile, caches and pad follow a change of the sample's audio, whether it is still listed or not. */
+    void refreshSample (const juce::File& sample);
+    void reloadSampleAudio (const juce::File& sample, const juce::File& shown);
+
+    /** The cache has read a sample from its file, after a move or an eviction: the pad must go on playing its edit. */
+    void restoreEditInCache (const juce::File& loadedFile);
 
     // Analysis
     void createFrequencyChart();
@@ -491,6 +523,7 @@ protected:
     std::map<juce::String, AnalysisCacheEntry> analysisCache_;
     std::map<juce::String, juce::File> editedFilesByPath_; ///< The edits of samples that aren't listed now.
     std::map<juce::String, juce::File> trimBackups_;       ///< By the path of the file that was cut.
+    std::multiset<juce::String> pathsBeingReloaded_;
 
     // Grid
     juce::AudioFormatManager formatManager_;
@@ -507,9 +540,8 @@ protected:
     // Audio: previewMixer_ through resampler_, and sequencerEngine_, into masterMixer_
     std::unique_ptr<SamplePreviewCache> previewCache_;
     juce::TimeSliceThread previewThread_ { "SamplePreviewThread" };
-    std::unique_ptr<juce::AudioFormatReaderSource> readerSource_;
-    juce::AudioTransportSource transportSource_;
     std::vector<std::unique_ptr<OneShot>> oneShots_;
+    OneShot* previewVoice_ = nullptr; ///< The one among them that plays playingFilePath_ after a click.
     juce::MixerAudioSource previewMixer_;
     juce::ResamplingAudioSource resampler_ { &previewMixer_, false, 2 };
     std::unique_ptr<SequencerAudioSource> sequencerEngine_;

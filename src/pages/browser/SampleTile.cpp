@@ -1,22 +1,20 @@
 #include "pages/browser/SampleTile.h"
+#include "core/AppAccess.h"
+#include "core/TaggedLog.h"
+#include "core/Text.h"
+#include "pages/browser/BrowserColours.h"
 
 namespace kv5
 {
 
 using Tile = SampleBrowserPage::Tile;
 
-Tile::CircleButton::CircleButton() : Button ("V") {}
-void Tile::CircleButton::mouseUp (const juce::MouseEvent& event) { Button::mouseUp (event); }
-void Tile::CircleButton::paintButton (juce::Graphics&, bool, bool) {}
+static constexpr TaggedLog logLine { "[Tile] " };
+static constexpr TaggedLog logRegeneration { "[REFRESH] [QOL] " };
 
-Tile::RecycleButton::RecycleButton() : Button ("Recycle") {}
-void Tile::RecycleButton::paintButton (juce::Graphics&, bool, bool) {}
+static constexpr float handleReachPixels = 8.0f;
+static constexpr float shortestTrim = 0.02f;
 
-Tile::EngineDotButton::EngineDotButton (const juce::String& engine, juce::Colour dotColour) : Button (engine), colour (dotColour), engineId (engine) {}
-bool Tile::EngineDotButton::hitTest (int, int) { return true; }
-void Tile::EngineDotButton::paintButton (juce::Graphics&, bool, bool) {}
-
-//==============================================================================
 Tile::Tile (int index,
             const juce::File& file,
             juce::AudioFormatManager& formats,
@@ -33,21 +31,104 @@ Tile::Tile (int index,
       onOpen_ (std::move (onOpen)),
       onPlay_ (std::move (onPlay)),
       onGenerate_ (std::move (onGenerate)),
-      accentColour_ (accentColour)
+      accentColour_ (accentColour),
+      thumbnailLoader_ (thumbnail_, formats, thumbnails)
 {
-    addAndMakeVisible (selectToggle_);
-    selectToggle_.onClick = [this]
-    {
-        selected_ = selectToggle_.getToggleState();
+    addSelectToggle();
+    addVariationButtons();
+    addTrimButton();
 
-        if (onSelectionChanged_)
-            onSelectionChanged_ (selected_);
-    };
+    // The keyboard plays the pads, and stays with the page when the tiles are built anew.
+    for (auto* button : getChildren())
+        button->setWantsKeyboardFocus (false);
 
     thumbnail_.addChangeListener (this);
     setDisplayFile (file);
 }
 
+void Tile::addSelectToggle()
+{
+    addAndMakeVisible (selectToggle_);
+    selectToggle_.setTooltip ("Select sample");
+    selectToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colour (BrowserColours::cyan));
+    selectToggle_.setColour (juce::ToggleButton::tickDisabledColourId, juce::Colour (BrowserColours::cyan).withAlpha (0.5f));
+
+    selectToggle_.onClick = [this]
+    {
+        selected_ = selectToggle_.getToggleState();
+        callSafely (onSelectionChanged_, selected_);
+    };
+}
+
+void Tile::addVariationButtons()
+{
+    addAndMakeVisible (variationButton_);
+    variationButton_.onClick = [this] { askPage (&SampleBrowserPage::toggleExpandFor, index_); };
+    variationButton_.onOptions = [this] { askPage (&SampleBrowserPage::showVariationOptionsDialog); };
+    variationButton_.onChooseEngine = [this] (const juce::String& engineId) { chooseEngine (engineId); };
+
+    addChildComponent (recycleButton_);
+    recycleButton_.onClick = [this]
+    {
+        logRegeneration ("Regenerate button clicked for sample index: " + juce::String (index_));
+        askPage (&SampleBrowserPage::expandAndGenerateFor, index_);
+    };
+
+    for (auto* dot : { &simpleDot_, &creativeDot_, &impactDot_ })
+    {
+        addChildComponent (dot);
+        dot->onClick = [this, dot]
+        {
+            setEngineName (dot->engineId);
+            callSafely (variationButton_.onChooseEngine, dot->engineId);
+        };
+    }
+}
+
+void Tile::addTrimButton()
+{
+    addChildComponent (trimButton_);
+    trimButton_.setTooltip ("Apply trim to sample");
+    BrowserColours::ButtonColours { trimGreen, 0xffffffff }.applyTo (trimButton_);
+    trimButton_.onClick = [this] { askPage (&SampleBrowserPage::applyTrim, index_); };
+}
+
+void Tile::chooseEngine (const juce::String& engineId)
+{
+    auto* bus = AppAccess::bus();
+
+    if (bus == nullptr)
+    {
+        logLine (utf8 ("ERROR: onChooseEngine fired but no EventBus available — engine change dropped"));
+        return;
+    }
+
+    const SafePointer<SampleBrowserPage> page (findPage());
+    const auto index = index_;
+    bus->publish ("kv5.variation.engine.changed", makePayload ({ { "sampleIndex", index }, { "engine", engineId } }));
+
+    if (page != nullptr && page->isVariationGridOpen() && page->expandedIndex_ == index)
+    {
+        logRegeneration ("Auto-regenerating variations after engine change to: " + engineId);
+        page.getComponent()->expandAndGenerateFor (index);
+    }
+}
+
+void Tile::resized()
+{
+    const auto width = getWidth(), height = getHeight(), half = width / 2;
+    selectToggle_.setBounds (6, height - 26, 20, 20);
+    variationButton_.setBounds (width - 26, height - 26, 20, 20);
+    recycleButton_.setBounds (half - 10, height - 26, 20, 20);
+    trimButton_.setBounds (half - 14, height / 2 - 10, 28, 20);
+
+    auto x = half + std::max (0, (width - half - 80) / 2) + 14;
+
+    for (auto* dot : { &simpleDot_, &creativeDot_, &impactDot_ })
+        dot->setBounds (std::exchange (x, x + 13), height - 21, 10, 10);
+}
+
+//==============================================================================
 void Tile::setSelected (bool selected)
 {
     selected_ = selected;
@@ -57,7 +138,7 @@ void Tile::setSelected (bool selected)
 void Tile::setDisplayFile (const juce::File& file)
 {
     displayFile_ = file;
-    thumbnail_.setSource (new juce::FileInputSource (file, true));
+    thumbnailLoader_.load (file);
     repaint();
 }
 
@@ -73,36 +154,149 @@ void Tile::setExpandedIndex (int expandedIndex)
 void Tile::setEngineName (const juce::String& engineId)
 {
     for (auto* dot : { &simpleDot_, &creativeDot_, &impactDot_ })
-        if (std::exchange (dot->active, dot->engineId == engineId) != (dot->engineId == engineId))
+        if (const auto active = dot->engineId == engineId; std::exchange (dot->active, active) != active)
             dot->repaint();
 }
 
 void Tile::setPlaybackState (bool playing, float progress, bool fading, float fadeAlpha)
 {
+    const auto store = [] (float& field, float value)
+    {
+        const auto before = std::exchange (field, juce::jlimit (0.0f, 1.0f, value));
+        return std::abs (field - before) > 0.0001f;
+    };
+
+    const auto hasMoved = store (playbackProgress_, progress), hasFaded = store (fadeAlpha_, fadeAlpha);
+
+    if (hasMoved || hasFaded || playing != isPlaying_ || fading != isFading_)
+        repaint();
+
     isPlaying_ = playing;
-    playbackProgress_ = progress;
     isFading_ = fading;
-    fadeAlpha_ = fadeAlpha;
 }
 
-void Tile::mouseMove (const juce::MouseEvent&) {}
-void Tile::mouseEnter (const juce::MouseEvent&) {}
-void Tile::mouseExit (const juce::MouseEvent&) {}
-void Tile::mouseDown (const juce::MouseEvent&) {}
-void Tile::mouseDrag (const juce::MouseEvent&) {}
-void Tile::mouseUp (const juce::MouseEvent&) {}
-
-void Tile::paint (juce::Graphics& g)
+void Tile::updatePlaybackProgress (float progress)
 {
-    g.setColour (juce::Colours::black);
-    g.fillRoundedRectangle (getLocalBounds().toFloat(), 10.0f);
-    g.setColour (waveformColour_);
-    thumbnail_.drawChannel (g, getLocalBounds().reduced (6), 0.0, thumbnail_.getTotalLength(), 0, 1.0f);
+    if (isPlaying_ || isFading_)
+        setPlaybackState (isPlaying_, progress, isFading_, fadeAlpha_);
 }
 
-void Tile::resized()
+void Tile::requestAnimationFrame()
 {
-    selectToggle_.setBounds (6, getHeight() - 26, 20, 20);
+    if (isPlaying_ || isFading_)
+        repaint();
+}
+
+//==============================================================================
+void Tile::setTrim (float start, float end)
+{
+    trimStart_ = start;
+    trimEnd_ = end;
+    trimButton_.setVisible (hasPendingTrim());
+    repaint();
+}
+
+float Tile::getHandleX (float fraction) const
+{
+    return getInnerArea().getRelativePoint (fraction, 0.0f).x;
+}
+
+int Tile::findHandleAt (float x) const
+{
+    const auto isNear = [&] (float fraction) { return std::abs (x - getHandleX (fraction)) < handleReachPixels; };
+    return isNear (trimStart_) ? startHandle : isNear (trimEnd_) ? endHandle : noHandle;
+}
+
+void Tile::dragHandleTo (float x)
+{
+    const auto inner = getInnerArea();
+
+    if (inner.getWidth() <= 0.0f)
+        return;
+
+    const auto fraction = juce::jlimit (0.0f, 1.0f, (x - inner.getX()) / inner.getWidth());
+
+    if (draggedHandle_ == startHandle)
+        trimStart_ = std::min (trimEnd_ - shortestTrim, fraction);
+    else
+        trimEnd_ = std::max (trimStart_ + shortestTrim, fraction);
+
+    repaint();
+}
+
+void Tile::dragOut()
+{
+    auto* container = juce::DragAndDropContainer::findParentDragContainerFor (this);
+
+    if (container == nullptr || container->isDragAndDropActive() || hasPendingTrim() || ! file_.existsAsFile())
+        return;
+
+    const auto image = createComponentSnapshot (getLocalBounds());
+    const auto offset = image.getBounds().getCentre();
+    container->startDragging (makePayload ({ { "file", file_.getFullPathName() }, { "tileIndex", index_ } }), this, juce::ScaledImage (image), true, &offset);
+}
+
+//==============================================================================
+void Tile::mouseMove (const juce::MouseEvent& event)
+{
+    setMouseCursor (findHandleAt (event.position.x) != noHandle ? juce::MouseCursor::LeftRightResizeCursor : juce::MouseCursor::NormalCursor);
+}
+
+void Tile::mouseEnter (const juce::MouseEvent&)
+{
+    hovered_ = true;
+    repaint();
+}
+
+void Tile::mouseExit (const juce::MouseEvent&)
+{
+    hovered_ = false;
+    setMouseCursor (juce::MouseCursor::NormalCursor);
+    repaint();
+}
+
+void Tile::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu())
+        return;
+
+    draggedHandle_ = findHandleAt (event.position.x);
+    draggingHandle_ = draggedHandle_ != noHandle;
+}
+
+void Tile::mouseDrag (const juce::MouseEvent& event)
+{
+    if (draggingHandle_)
+        dragHandleTo (event.position.x);
+    else if (! event.mods.isPopupMenu())
+        dragOut();
+}
+
+void Tile::mouseUp (const juce::MouseEvent& event)
+{
+    if (std::exchange (draggingHandle_, false))
+    {
+        draggedHandle_ = noHandle;
+        setTrim (trimStart_, trimEnd_);
+    }
+    else if (event.mods.isPopupMenu())
+    {
+        showTileMenu();
+    }
+    else if (event.mods.isShiftDown())
+    {
+        logLine ("Shift+click detected on index " + juce::String (index_));
+        callSafely (onClick_, index_, true);
+    }
+    else
+    {
+        // Also after a drag: that begins with the first pixel, and an unsteady click must not be mute.
+        const SafePointer<Tile> tile (this);
+        callSafely (onClick_, index_, false);
+
+        if (tile != nullptr)
+            callSafely (onPlay_);
+    }
 }
 
 } // namespace kv5

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pages/browser/SampleBrowserPage.h"
+#include "pages/browser/ThumbnailLoader.h"
 
 namespace kv5
 {
@@ -8,6 +9,7 @@ namespace kv5
 /** One sample of the browser's grid: its waveform, markings and playback, its trim handles and its menu.
 
     The page writes the public fields. A callback may rebuild the grid and so delete the tile that calls it.
+    Its painting, its menu and its buttons each have a SampleTile<Theme>.cpp.
 */
 class SampleBrowserPage::Tile : public juce::Component,
                                 private juce::ChangeListener
@@ -81,6 +83,19 @@ public:
     void updatePlaybackProgress (float progress);
     void requestAnimationFrame();
 
+    /** Takes fractions of the sample, and shows the CUT button unless they span all of it. */
+    void setTrim (float start, float end);
+    bool hasPendingTrim() const noexcept { return trimStart_ > 0.001f || trimEnd_ < 0.999f; }
+
+    struct Letter
+    {
+        juce::String text;
+        juce::Colour colour;
+    };
+
+    /** That of the manual category, else of the confident learned one. Loops have none. */
+    std::optional<Letter> getLetter() const;
+
     void mouseMove (const juce::MouseEvent& event) override;
     void mouseEnter (const juce::MouseEvent& event) override;
     void mouseExit (const juce::MouseEvent& event) override;
@@ -91,6 +106,8 @@ public:
     void resized() override;
 
     //==============================================================================
+    static constexpr int noHandle = 0, startHandle = 1, endHandle = 2;
+
     const int index_;
     juce::File file_, displayFile_;
     bool selected_ = false, dimmed_ = false, hovered_ = false;
@@ -99,7 +116,7 @@ public:
     float playbackProgress_ = 0.0f, fadeAlpha_ = 0.0f;
 
     float trimStart_ = 0.0f, trimEnd_ = 1.0f; ///< The pending trim, as fractions of the sample.
-    int draggedHandle_ = 0;                   ///< 1 is the start, 2 the end.
+    int draggedHandle_ = noHandle;
     bool draggingHandle_ = false;
 
     bool isManual_ = false;
@@ -117,7 +134,7 @@ public:
     EngineDotButton simpleDot_ { "simple", juce::Colour (0xff00ff88) };
     EngineDotButton creativeDot_ { "creative", juce::Colour (0xffff69b4) };
     EngineDotButton impactDot_ { "impact", juce::Colour (0xff00ffff) };
-    juce::AudioThumbnail thumbnail_;
+    juce::AudioThumbnail thumbnail_; ///< Of length 0 until it is loaded.
 
     std::function<void (bool selected)> onSelectionChanged_;
     std::function<void()> onOpen_, onPlay_, onGenerate_;
@@ -128,8 +145,61 @@ public:
     juce::Colour waveformColour_ { 0xff00ffff };
 
 private:
-    /** The thumbnail has read more of its file. */
+    static constexpr juce::uint32 trimGreen = 0xff00cc44;
+
+    SampleBrowserPage* findPage() const { return findParentComponentOfClass<SampleBrowserPage>(); }
+
+    /** Works on copies of the callback and its arguments, since it may delete the tile that holds them. */
+    template <class Callback, class... Arguments>
+    static void callSafely (Callback callback, Arguments... arguments)
+    {
+        if (callback != nullptr)
+            callback (arguments...);
+    }
+
+    /** The same for an operation of the page. Does nothing outside a page. */
+    template <class Operation, class... Arguments>
+    void askPage (Operation operation, Arguments... arguments)
+    {
+        if (auto* page = findPage())
+            (page->*operation) (arguments...);
+    }
+
+    void addSelectToggle();
+    void addVariationButtons();
+    void addTrimButton();
+    void chooseEngine (const juce::String& engineId);
+
+    juce::Rectangle<float> getInnerArea() const { return getLocalBounds().toFloat().reduced (6.0f); }
+    float getHandleX (float fraction) const;
+    int findHandleAt (float x) const;
+    void dragHandleTo (float x);
+    void dragOut();
+
+    // Painting
+    void paintWaveform (juce::Graphics& g);
+    void paintProgress (juce::Graphics& g) const;
+    void paintTrim (juce::Graphics& g) const;
+    bool isLoop() const;
+
+    /** -1 when the sample isn't locked to a note. */
+    int getLockedNote() const;
+    static juce::String nameOfNote (int note) { return juce::MidiMessage::getMidiNoteName (note, true, true, 4); }
+
+    /** The thumbnail is loaded. */
     void changeListenerCallback (juce::ChangeBroadcaster*) override { repaint(); }
+
+    // Menu. With a numSamples above 1 it speaks of the selection.
+    static void showMenuOf (juce::Component& component, juce::PopupMenu menu, std::function<void (int)> onChosen);
+    void showTileMenu();
+    juce::PopupMenu createMenu (int numSamples) const;
+    void handleMenuChoice (int id, int numSamples);
+    void publishSample (const std::string& topic, const juce::String& request) const;
+    void classifyAs (DrumCategory category, juce::Colour colour, int numSamples);
+    void classifyAsCustom (int position, int numSamples);
+    void overrideClassification (DrumCategory category, juce::Colour colour);
+
+    ThumbnailLoader thumbnailLoader_;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (Tile)
 };

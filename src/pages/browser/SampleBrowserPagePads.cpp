@@ -1,0 +1,169 @@
+#include "core/TaggedLog.h"
+#include "audio/MidiMappingService.h"
+#include "pages/browser/SampleTile.h"
+
+namespace kv5
+{
+
+static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
+
+static void flipMode (MidiMappingService* sampler, std::atomic<bool> MidiMappingService::*mode, juce::Button& button, const char* offText, const char* onText)
+{
+    if (sampler == nullptr)
+        return;
+
+    const auto isOn = ! (sampler->*mode);
+    sampler->*mode = isOn;
+    button.setButtonText (isOn ? onText : offText);
+}
+
+void SampleBrowserPage::togglePolyphony()
+{
+    flipMode (midiService_, &MidiMappingService::mono, polyButton_, "POLY", "MONO");
+}
+
+void SampleBrowserPage::toggleSampleTrigger()
+{
+    flipMode (midiService_, &MidiMappingService::sampleGate, sampleTriggerButton_, "S:1SH", "S:GAT");
+}
+
+void SampleBrowserPage::toggleLoopTrigger()
+{
+    flipMode (midiService_, &MidiMappingService::loopGate, loopTriggerButton_, "L:1SH", "L:GAT");
+
+    // No note-off ends a loop any more, so one that is held now would never end.
+    if (midiService_ != nullptr && ! midiService_->loopGate)
+        midiService_->stopAllVoices();
+}
+
+//==============================================================================
+const SampleBrowserPage::Tile* SampleBrowserPage::findTileOfPad (const juce::var& payload) const
+{
+    const int pad = payload.getProperty ("padIndex", -1);
+    const auto* tile = tiles_[pad];
+    const auto note = MidiMappingService::firstBrowserNote + pad;
+
+    // A locked note plays its own sample, whichever tile lies in its place.
+    if (tile != nullptr && midiService_ != nullptr && midiService_->isNoteLocked (note))
+        return findTileForIndex (indexOfFile (midiService_->getLockedFile (note)));
+
+    return tile;
+}
+
+void SampleBrowserPage::handlePadTriggered (const juce::var& payload)
+{
+    // Out of view the timer stands still, and would leave the tile lit.
+    if (const auto* tile = findTileOfPad (payload); tile != nullptr && isTimerRunning())
+    {
+        showAsPlaying (tile->index_, (double) payload["duration"]);
+        synchronizeTilePlaybackStates();
+    }
+}
+
+void SampleBrowserPage::handlePadStopped (const juce::var& payload)
+{
+    if (const auto* tile = findTileOfPad (payload); tile != nullptr && playback_.playing && playback_.playingIndex == tile->index_)
+    {
+        fadeOutPlayingTile();
+        synchronizeTilePlaybackStates();
+    }
+}
+
+//==============================================================================
+bool SampleBrowserPage::playKey (const juce::KeyPress& key)
+{
+    // The sampler knows its letters as capitals; X11 reports them as they are typed.
+    const juce::KeyPress plainKey ((int) juce::CharacterFunctions::toUpperCase ((juce::juce_wchar) key.getKeyCode()));
+
+    if (midiService_ == nullptr || ! midiService_->handleKeyPress (plainKey))
+        return false;
+
+    if (std::find (heldKeys_.begin(), heldKeys_.end(), plainKey) == heldKeys_.end())
+        heldKeys_.push_back (plainKey);
+
+    return true;
+}
+
+bool SampleBrowserPage::keyStateChanged (bool)
+{
+    const auto isDown = [] (const juce::KeyPress& key) { return juce::KeyPress::isKeyCurrentlyDown (key.getKeyCode()); };
+
+    for (const auto& key : std::exchange (heldKeys_, {}))
+    {
+        if (isDown (key))
+            heldKeys_.push_back (key);
+        else
+            midiService_->handleKeyRelease (key);
+    }
+
+    return false;
+}
+
+void SampleBrowserPage::focusLost (FocusChangeType)
+{
+    releaseHeldKeys();
+}
+
+void SampleBrowserPage::focusOfChildComponentChanged (FocusChangeType)
+{
+    if (! hasKeyboardFocus (true))
+        releaseHeldKeys();
+}
+
+void SampleBrowserPage::releaseHeldKeys()
+{
+    for (const auto& key : std::exchange (heldKeys_, {}))
+        midiService_->handleKeyRelease (key);
+}
+
+//==============================================================================
+void SampleBrowserPage::beginMidiLearn (const juce::File& sample)
+{
+    if (midiService_ == nullptr)
+        return;
+
+    midiService_->beginMidiLearnForFile (sample);
+    showMidiLearnOverlay (sample.getFileNameWithoutExtension());
+}
+
+void SampleBrowserPage::cancelMidiLearn()
+{
+    if (midiService_ != nullptr)
+        midiService_->endMidiLearn();
+
+    hideMidiLearnOverlay();
+}
+
+void SampleBrowserPage::unlockMidiKey (const juce::File& sample)
+{
+    if (midiService_ == nullptr)
+        return;
+
+    if (const auto note = midiService_->getLockedNoteForFile (sample); note >= 0)
+    {
+        midiService_->unlockNote (note);
+        midiService_->autoMapBrowserPage (getVisibleSampleFiles()); // the sample gets its pad back, and the note its tile
+    }
+
+    repaint();
+}
+
+void SampleBrowserPage::showMidiLearnOverlay (const juce::String& sampleName)
+{
+    logLine ("showMidiLearnOverlay: " + sampleName);
+    midiLearnOverlay_.setText ("Press any MIDI key to assign: \"" + sampleName + "\"", juce::dontSendNotification);
+    midiLearnOverlay_.setInterceptsMouseClicks (false, false); // it is cancelled from the menu of a tile, which it may cover
+    midiLearnOverlay_.setVisible (true);
+    midiLearnOverlay_.toFront (false);
+    midiLearnOverlayVisible_ = true;
+    resized();
+}
+
+void SampleBrowserPage::hideMidiLearnOverlay()
+{
+    logLine ("hideMidiLearnOverlay");
+    midiLearnOverlayVisible_ = false;
+    midiLearnOverlay_.setVisible (false);
+}
+
+} // namespace kv5

@@ -1,0 +1,193 @@
+#include "audio/AudioFormats.h"
+#include "support/BrowserFixture.h"
+#include "support/FullDisk.h"
+
+namespace kv5
+{
+
+struct SampleBrowserEditTests : juce::UnitTest
+{
+    SampleBrowserEditTests() : UnitTest ("SampleBrowserEdits", "pages") {}
+
+    /** Frame n has the 16-bit value first + n. */
+    static juce::AudioBuffer<float> ramp (int numFrames = 1000, int first = 0)
+    {
+        juce::AudioBuffer<float> audio (1, numFrames);
+
+        for (int i = 0; i < numFrames; ++i)
+            audio.setSample (0, i, ((float) (first + i) + 0.25f) / 32768.0f);
+
+        return audio;
+    }
+
+    static juce::String describe (const juce::AudioBuffer<float>& audio)
+    {
+        const auto valueAt = [&] (int frame) { return juce::String (juce::roundToInt (audio.getSample (0, frame) * 32768.0f)); };
+        return valueAt (0) + "-" + valueAt (audio.getNumSamples() - 1);
+    }
+
+    static juce::MemoryBlock bytesOf (const juce::File& file)
+    {
+        juce::MemoryBlock bytes;
+        file.loadFileAsData (bytes);
+        return bytes;
+    }
+
+    static int countBackups()
+    {
+        return juce::File::getSpecialLocation (juce::File::tempDirectory).getNumberOfChildFiles (juce::File::findFiles, "*kv5_trim_backup_*");
+    }
+
+    static void trim (BrowserFixture& f, const juce::File& sample, float start, float end)
+    {
+        f.tileOf (sample)->setTrim (start, end);
+        BrowserFixture::click (f.tileOf (sample)->trimButton_);
+    }
+
+    /** In the shown file, in what a click and a pad play, and in the length of the tile's waveform. */
+    void expectEverywhere (BrowserFixture& f, const juce::File& sample, const juce::String& frames)
+    {
+        expect (f.finishWork());
+        const auto shown = f.page->shownFile (f.page->indexOfFile (sample));
+        const auto audio = readWholeFile (shown)->buffer;
+        expectEquals (describe (audio), frames);
+        expectEquals (describe (*f.page->previewCache_->getSharedBuffer (shown).first), frames);
+        expect (f.midi.noteForSample (sample) >= 0);
+
+        for (const auto& slot : f.midi.getOccupiedSlots())
+            if (slot.file == sample)
+                expectEquals (describe (*slot.buffer), frames);
+
+        expect (pumpMessagesUntil ([&] { return juce::roundToInt (f.tileOf (sample)->thumbnail_.getTotalLength() * signals::sampleRate) == audio.getNumSamples(); }));
+    }
+
+    void runTest() override
+    {
+        testTrims();
+        testFailures();
+        testEdits();
+    }
+
+    void testTrims()
+    {
+        BrowserFixture f;
+        const auto sample = f.addSample ("ramp.wav", ramp());
+        const auto original = bytesOf (sample);
+        f.show ({ sample });
+
+        beginTest ("two trims and an undo lead back to the untouched file");
+        f.page->analysisCache_[sample.getFullPathName()] = {};
+        trim (f, sample, 0.25f, 0.75f);
+        f.page->applyTrim (0); // a double click
+        expectEverywhere (f, sample, "250-749");
+        expect (f.page->hasTrimBackup (0) && ! f.tileOf (sample)->trimButton_.isVisible() && f.page->analysisCache_.empty());
+
+        f.midi.lockSampleToNote (30, sample);
+        trim (f, sample, 0.5f, 1.0f);
+        expectEverywhere (f, sample, "500-749");
+        expect (f.midi.isNoteLocked (30) && countBackups() == 1);
+
+        f.page->undoTrim (0);
+        expectEverywhere (f, sample, "0-999");
+        expect (bytesOf (sample) == original && ! f.page->hasTrimBackup (0) && countBackups() == 0);
+
+        beginTest ("a trim reaches its file though the listing changes under it");
+        const auto other = f.addSample ("other.wav", ramp());
+        trim (f, sample, 0.0f, 0.5f);
+        f.show ({ other, sample });
+        expectEverywhere (f, sample, "0-499");
+        expect (bytesOf (other) == original && ! f.page->hasTrimBackup (0) && f.page->hasTrimBackup (1));
+
+        beginTest ("a page that goes completes what was asked, and leaves no backup");
+        f.page->undoTrim (1);
+        trim (f, other, 0.5f, 1.0f);
+        f.reopen();
+        deliverPostedMessages();
+        expect (bytesOf (sample) == original);
+        expectEquals (describe (readWholeFile (other)->buffer), juce::String ("500-999"));
+        expectEquals (countBackups(), 0);
+    }
+
+    void testFailures()
+    {
+        BrowserFixture f;
+        const auto sample = f.addSample ("ramp.wav", ramp()), lossy = f.addSample ("song.ogg");
+        const auto original = bytesOf (sample);
+        f.show ({ sample, lossy });
+
+        beginTest ("a trim that can't be made says so, and changes nothing");
+        trim (f, lossy, 0.0f, 0.5f);
+        f.finishWork();
+        expectEquals (f.page->messages.at (0).text, juce::String ("This file type cannot be changed in place."));
+
+        {
+            const FullDisk roomForTheCutButNotForItsBackup (1500);
+            trim (f, sample, 0.0f, 0.1f);
+            f.finishWork();
+        }
+
+        expect (f.page->messages.size() == 2 && bytesOf (sample) == original && f.page->trimBackups_.empty());
+        expect (f.tileOf (sample)->trimButton_.isVisible() && countBackups() == 0);
+
+        beginTest ("an undo that fails can be tried again");
+        f.page->applyTrim (0);
+        f.finishWork();
+
+        {
+            const FullDisk fullDisk (1500);
+            f.page->undoTrim (0);
+            f.finishWork();
+        }
+
+        f.page->undoTrim (0);
+        f.finishWork();
+        expect (f.page->messages.size() == 3 && bytesOf (sample) == original);
+    }
+
+    void testEdits()
+    {
+        BrowserFixture f;
+        const auto a = f.addSample ("a.wav", ramp()), b = f.addSample ("b.wav", ramp());
+        const auto original = bytesOf (b);
+        f.show ({ a, b });
+
+        beginTest ("an edit goes to the sample of its path and leaves the file alone");
+        f.page->updateSampleAudio (0, ramp (400, 2000), b.getFullPathName());
+        expectEverywhere (f, b, "2000-2399");
+        expect (f.page->shownFile (0) == a && f.page->shownFile (1).getFileName().startsWith ("b_edited_"));
+        expectEquals ((int) openAudioFile (f.page->shownFile (1))->bitsPerSample, 24);
+
+        beginTest ("a trim cuts the edit, and its backup goes with the edit");
+        trim (f, b, 0.5f, 1.0f);
+        expectEverywhere (f, b, "2200-2399");
+        expect (f.page->hasTrimBackup (1));
+        f.page->updateSampleAudio (1, ramp (100, 3000), b.getFullPathName());
+        expectEverywhere (f, b, "3000-3099");
+        expect (! f.page->hasTrimBackup (1) && countBackups() == 0 && bytesOf (b) == original);
+
+        beginTest ("the pad plays the edit again after the cache has lost it");
+        f.page->previewCache_->clearAll();
+        f.page->rebuildGrid();
+        expect (pumpMessagesUntil ([&] { return f.page->previewCache_->isCached (f.page->shownFile (1)); }));
+        expectEverywhere (f, b, "3000-3099");
+
+        beginTest ("the edit of a sample that isn't listed waits for it");
+        f.show ({ b });
+        f.page->updateSampleAudio (0, ramp (100, 4000), a.getFullPathName());
+        f.finishWork();
+        f.show ({ b, a });
+        expectEverywhere (f, a, "4000-4099");
+        expectEverywhere (f, b, "3000-3099");
+
+        beginTest ("a sample is replaced in place");
+        const auto c = f.addSample ("c.wav", ramp());
+        f.show ({ c });
+        f.page->rewriteSample (c, ramp (200, 5000), signals::sampleRate);
+        expectEverywhere (f, c, "5000-5199");
+        expect (f.page->messages.empty());
+    }
+};
+
+static SampleBrowserEditTests sampleBrowserEditTests;
+
+} // namespace kv5
