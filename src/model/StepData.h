@@ -19,6 +19,8 @@ struct StepData
     float rollIntensity = 1.0f;       ///< Strength of the velocity shape.
     juce::uint8 sourceStepCount = 16; ///< Steps of the grid that the step was written in.
 
+    bool hasRoll() const noexcept { return rollStyle != RollStyle::None || rollCount >= 2; }
+
     juce::var toVar() const;
 
     /** Anything that is not an object gives a default step. */

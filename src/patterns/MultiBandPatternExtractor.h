@@ -1,0 +1,75 @@
+#pragma once
+
+#include "classification/SpectralFingerprint.h"
+#include "patterns/StepPattern.h"
+
+namespace kv5
+{
+
+/** Turns a drum loop into step rows by finding the onsets of six frequency bands, each on its own. */
+class MultiBandPatternExtractor
+{
+public:
+    static constexpr int numBands = SpectralFingerprint::numBands;
+    static constexpr int stepsPerBar = 16;
+
+    template <typename Value>
+    using PerBand = std::array<Value, numBands>;
+
+    static constexpr PerBand<const char*> bandNames { "SUB", "LOW", "L-MID", "MID", "HIGH", "AIR" };
+
+    struct Config
+    {
+        int fftSize = 2048;
+        int hopSize = 512;
+        float onsetThreshold = 0.15f;
+        float minProminence = 0.1f;
+        float minOnsetGapMs = 40.0f;
+        PerBand<float> bandSensitivity { 1.2f, 1.1f, 1.0f, 1.0f, 0.8f, 0.7f }; ///< Scales threshold and prominence.
+        float minBPM = 60.0f;
+        float maxBPM = 200.0f;
+        float knownBPM = 0.0f; ///< Above 0 it takes the place of tempo detection.
+        std::array<float, numBands + 1> bandEdges { 20.0f, 80.0f, 250.0f, 800.0f, 2500.0f, 8000.0f, 20000.0f }; ///< Hz
+        float minDurationSec = 0.5f;
+    };
+
+    /** An onset in one band. */
+    struct BandHit
+    {
+        float time = 0.0f;     ///< Seconds.
+        float strength = 0.0f; ///< From 0 to 1.
+        int step = -1;         ///< Left as it is: the steps stand in bandPatterns.
+    };
+
+    /** An onset with the drum that its band stands for. Not kv5::DetectedHit, which is the hit classifier's. */
+    struct DetectedHit
+    {
+        float time = 0.0f; ///< Seconds.
+        DrumCategory category = DrumCategory::Kick;
+        float strength = 0.0f;
+        PerBand<float> bandEnergies {}; ///< The strength in the hit's own band, 0 in the others.
+    };
+
+    /** After a failure it holds only the message and the duration. */
+    struct ExtractionResult
+    {
+        bool success = false;
+        juce::String errorMessage;
+        float bpm = 0.0f;
+        float bpmConfidence = 0.0f;
+        float duration = 0.0f; ///< Seconds.
+        int numBars = 0;
+        int totalSteps = stepsPerBar;
+        PerBand<std::vector<BandHit>> bandHits;
+        PerBand<StepRow> bandPatterns;            ///< A hit is its velocity, from 64 to 127.
+        std::map<DrumCategory, StepRow> patterns; ///< Kick, Snare and HiHat from two bands each, and Perc without hits.
+        std::vector<DetectedHit> hits;            ///< Of all bands, in order of time.
+        PerBand<int> bandHitCounts {};
+        int totalHits = 0;
+    };
+
+    ExtractionResult extract (const juce::AudioBuffer<float>& buffer, double sampleRate);
+    ExtractionResult extract (const juce::AudioBuffer<float>& buffer, double sampleRate, const Config& config);
+};
+
+} // namespace kv5
