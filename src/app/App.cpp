@@ -129,6 +129,14 @@ void App::initialise (const juce::String&)
     log ("???? [App] initialise() SUCCESS");
 }
 
+void App::systemRequestedQuit()
+{
+    if (mainWindow != nullptr)
+        mainWindow->closeButtonPressed();
+    else
+        quit();
+}
+
 void App::quitWithError (const juce::String& reason)
 {
     log ("[App] " + reason);

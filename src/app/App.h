@@ -17,6 +17,9 @@ public:
 
     void initialise (const juce::String& commandLine) override;
     void shutdown() override;
+
+    /** Quitting by keyboard, dock or logout: the same as a click on the close button. */
+    void systemRequestedQuit() override;
     void memoryWarningReceived() override {}
 
     /** The window of the standalone program. */

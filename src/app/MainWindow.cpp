@@ -67,23 +67,34 @@ catch (...)
     logConstructorException (tag);
 }
 
-static void quitApplication()
-{
-    if (auto* app = juce::JUCEApplicationBase::getInstance())
-        app->systemRequestedQuit();
-}
-
 void MainWindow::closeButtonPressed()
 {
     const auto* root = dynamic_cast<RootComponent*> (getContentComponent());
 
-    if (root == nullptr || ! root->isBatchRunning())
-    {
-        quitApplication();
+    if (root != nullptr && root->isBatchRunning())
+        askBeforeQuitting();
+    else if (juce::JUCEApplicationBase::getInstance() != nullptr)
+        juce::JUCEApplicationBase::quit();
+}
+
+void MainWindow::askBeforeQuitting()
+{
+    // The system's requests arrive while the question stands, too.
+    if (std::exchange (isAsking, true))
         return;
-    }
 
     log ("Close requested during batch processing - showing confirmation");
+
+    const auto takeAnswer = [window = SafePointer<MainWindow> (this)] (int result)
+    {
+        if (window != nullptr)
+            window->isAsking = false;
+
+        log (result == 1 ? "User confirmed exit during batch processing" : "User chose to continue batch processing");
+
+        if (result == 1)
+            juce::JUCEApplicationBase::quit();
+    };
 
     juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::WarningIcon,
                                         "Batch Processing In Progress",
@@ -93,18 +104,7 @@ void MainWindow::closeButtonPressed()
                                         "Exit Anyway",
                                         "Continue Processing",
                                         this,
-                                        juce::ModalCallbackFunction::create ([] (int result)
-                                                                             {
-                                                                                 if (result == 1)
-                                                                                 {
-                                                                                     log ("User confirmed exit during batch processing");
-                                                                                     quitApplication();
-                                                                                 }
-                                                                                 else
-                                                                                 {
-                                                                                     log ("User chose to continue batch processing");
-                                                                                 }
-                                                                             }));
+                                        juce::ModalCallbackFunction::create (takeAnswer));
 }
 
 std::unique_ptr<RootComponent> createRootComponent()

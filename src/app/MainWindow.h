@@ -14,6 +14,11 @@ public:
 
     /** Quits, after a question when a batch is still running. */
     void closeButtonPressed() override;
+
+private:
+    void askBeforeQuitting();
+
+    bool isAsking = false;
 };
 
 /** The window's content in its starting size and connected to the event bus, for hosts that bring their own window. */

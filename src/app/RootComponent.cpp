@@ -17,6 +17,9 @@ const juce::String tag ("[RootComponent]");
 // F12 pressed so often within gestureWindowMs_ toggles the developer view.
 constexpr int gesturePressesNeeded = 5;
 
+constexpr int preloadDelayMs = 300;
+constexpr int reconnectDelayMs = 100;
+
 constexpr int developerStrip = 180; // width of the navigation list and height of the console
 constexpr int titleStrip = 28;
 constexpr int titleButtonSize = 20;
@@ -38,7 +41,7 @@ void log (const juce::String& text)
 
 //==============================================================================
 RootComponent::RootComponent()
-try : smodePage_ (requireBus())
+try : bus_ (requireBus()), smodePage_ (bus_)
 {
     setWantsKeyboardFocus (true); // the window hands it over once it shows
 
@@ -52,17 +55,7 @@ try : smodePage_ (requireBus())
 
     // After all that can fail: a constructor that fails later on would leave the log with a console that is gone.
     addConsole();
-
-    log ("Scheduling deferred GIF preload (300ms)...");
-    juce::Timer::callAfterDelay (300, [this, alive = alive_.token()]
-                                 {
-                                     if (! alive)
-                                         return;
-
-                                     log ("Deferred GIF preload starting...");
-                                     processing_.preloadResources();
-                                     log ("Deferred GIF preload complete");
-                                 });
+    scheduleStartUpTasks();
 }
 catch (...)
 {
@@ -97,7 +90,7 @@ std::unique_ptr<juce::Component> RootComponent::createMentorPage()
     juce::Logger::writeToLog (utf8 ("🎓 [RootComponent] Adding mentor page (index 10)"));
 
     if (auto* service = AppAccess::service<MentorService> ("mentor"))
-        return std::make_unique<MentorPage> (*service, requireBus());
+        return std::make_unique<MentorPage> (*service, bus_);
 
     if (AppAccess::registry() != nullptr)
         log ("WARNING: MentorService not registered - mentor page will be empty placeholder");
@@ -138,13 +131,35 @@ void RootComponent::addConsole()
     browser_.logMLStatus();
 }
 
+void RootComponent::scheduleStartUpTasks()
+{
+    log ("Scheduling deferred GIF preload (300ms)...");
+    callAfterDelay (preloadDelayMs, [this]
+                    {
+                        log ("Deferred GIF preload starting...");
+                        processing_.preloadResources();
+                        log ("Deferred GIF preload complete");
+                    });
+
+    subscriptions_.add (bus_, "state.restored", [this] (const juce::var&) { restoreHostState(); });
+    callAfterDelay (reconnectDelayMs, [this] { reconnectSMode(); });
+}
+
+void RootComponent::attachBus()
+{
+    subscriptions_.add (bus_, "wave_editor.open", [this] (const juce::var& payload) { handleEditorRequest (payload); });
+    subscribeProcessing();
+    restoreLastFolder();
+}
+
 RootComponent::~RootComponent()
 {
     juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] === DESTRUCTOR START ==="));
 
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
     alive_.expire();
-    unsubscribeAll();
+    subscriptions_.clear();
+    smodeSubscriptions_.clear();
     saveUIState();
     stopTimer();
 
@@ -153,28 +168,24 @@ RootComponent::~RootComponent()
     juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] === DESTRUCTOR END ==="));
 }
 
-void RootComponent::unsubscribeAll()
+//==============================================================================
+void RootComponent::showMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text)
 {
-    auto* bus = AppAccess::bus();
+    juce::AlertWindow::showMessageBoxAsync (icon, title, text, "OK", this);
+}
 
-    if (bus == nullptr)
-        return;
+void RootComponent::showWarning (const juce::String& title, const juce::String& text)
+{
+    showMessage (juce::MessageBoxIconType::WarningIcon, title, text);
+}
 
-    const std::pair<const char*, EventBus::HandlerId> subscriptions[] = {
-        { "update.available", updateAvailableSubId_ },
-        { "wave_editor.open", waveEditorOpenSubId_ },
-        { "processing.viz", processingVizSubId_ },
-        { "processing.progress", processingProgressSubId_ },
-        { "processing.result", processingResultSubId_ },
-        { "smode.workflow.ready", smodeReadySubId_ },
-        { "smode.workflow.error", smodeErrorSubId_ },
-        { "state.restored", stateRestoredSubId_ },
-        { "ui.navigate", uiNavigateSubId_ }
-    };
-
-    for (const auto& [topic, id] : subscriptions)
-        if (id != 0)
-            bus->unsubscribe (topic, id);
+void RootComponent::callAfterDelay (int milliseconds, std::function<void()> function)
+{
+    juce::Timer::callAfterDelay (milliseconds, [alive = alive_.token(), delayed = std::move (function)]
+                                 {
+                                     if (alive)
+                                         delayed();
+                                 });
 }
 
 //==============================================================================

@@ -1,11 +1,15 @@
 #pragma once
 
 #include "ui/LookAndFeels.h"
+#include "app/BatchProcessing.h"
+#include "app/BatchSeparation.h"
 #include "app/TitleBarButtons.h"
 #include "core/DebugConsole.h"
 #include "core/EventBus.h"
 #include "core/Liveness.h"
 #include "core/MultiLogger.h"
+#include "core/Subscriptions.h"
+#include "core/TaggedLog.h"
 #include "community/ChatPage.h"
 #include "community/CommunityPage.h"
 #include "community/NotificationButton.h"
@@ -16,7 +20,6 @@
 #include "pages/start/InitialPage.h"
 #include "pages/start/ProcessingPage.h"
 #include "pages/wavepreview/WavePreviewPage.h"
-#include "separation/FullSongService.h"
 #include "variations/EngineLabPage.h"
 
 namespace kv5
@@ -27,6 +30,7 @@ class SModeService;
 /** The whole content of the main window: eleven pages, one in view at a time, and the flows that lead from one to the next.
 
     Pages never switch pages themselves. They call a callback set here or publish on the event bus.
+    Each section of its functions names the RootComponent<Theme>.cpp that holds it.
     Message thread only; what arrives on other threads is posted there first.
 */
 class RootComponent : public juce::Component,
@@ -75,7 +79,7 @@ public:
     void showUpdateDialog();
 
     /** True while songs of a batch are being separated or processed. */
-    bool isBatchRunning() const noexcept { return batchSeparationActive_ || batchProcessingActive_; }
+    bool isBatchRunning() const noexcept { return batchSeparation_.isActive() || batchProcessing_.isActive(); }
 
     //==============================================================================
     bool keyPressed (const juce::KeyPress&) override;
@@ -86,6 +90,10 @@ public:
     void fileDragEnter (const juce::StringArray& files, int x, int y) override;
     void fileDragExit (const juce::StringArray& files) override;
     void filesDropped (const juce::StringArray& files, int x, int y) override;
+
+protected:
+    /** A box with one button. Doesn't block. */
+    virtual void showMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
 
 private:
     /** The rows of the developer view's navigation list. */
@@ -101,31 +109,83 @@ private:
         const juce::StringArray pageNames { "Initial", "Preview", "Processing", "Browser", "Editor", "Engine Lab", "JUCE Editor", "Community", "Chat", "S-Mode", "Mentor" };
     };
 
-    // Construction and teardown
+    // Construction and layout (RootComponent.cpp)
     void addPages();
     std::unique_ptr<juce::Component> createMentorPage();
-    void showFirstPage();
     void addTitleBar();
     void addConsole();
-    void connectPages();
-    void connectEditors();
-    void unsubscribeAll();
-
-    // Layout and navigation
+    void scheduleStartUpTasks();
     std::array<juce::Component*, numPages> getPages();
     void layOutTitleBar (juce::Rectangle<int> container);
     void toggleDeveloperView();
-    void endSModeSession();
-    void leaveSMode();
-    void saveUIState();
+    void showWarning (const juce::String& title, const juce::String& text);
 
-    // Ways between the browser, the wave preview and the editors
+    /** Does nothing when the content is gone by then. */
+    void callAfterDelay (int milliseconds, std::function<void()> function);
+
+    // Navigation
+    void showFirstPage();
+
+    // Pages: their callbacks, and the ways between the browser, the wave preview and the editors
+    void connectPages();
+    void connectEditors();
     void openInPreview (const juce::File& file);
+    void handleEditorRequest (const juce::var& payload);
     void updateBrowserTile (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex);
     void chooseSamplesFolder();
     void chooseAudioFile (const juce::File& folder);
 
-    // Update notice, tutorial and its nudge
+    // Songs: one file from the start page
+    void takeFile (const juce::File& file);
+    void separateSong (const juce::File& song);
+    void showSeparatedSong (const FullSongService::Result& result);
+
+    // Processing: a prepared selection becomes a job, and its slices go to the browser
+    void resetProcessingPage (const juce::File& file, ProcessingMode mode);
+    void showStatus (const juce::String& text);
+    void processSelection (const juce::File& exportedFile);
+    void subscribeProcessing();
+    void handleJobProgress (const juce::var& payload);
+    void handleSlicerEvent (const juce::var& event);
+    void handleJobResult (const juce::var& payload);
+    void handleJobError (const juce::var& payload);
+    void showBrowserWhenReady (TaggedLog logLine);
+
+    /** Books a result or an error of the coordinator: true when it answers the job of the batch. */
+    bool claimAnswerForBatch();
+
+    // Batch: several files from the start page
+    void connectBatches();
+    void showBatchPosition (const juce::File& file, int number, int numFiles);
+    void takeFiles (const std::vector<juce::File>& files);
+    void startBatchSeparation (const std::vector<juce::File>& songs);
+    void showSeparatedBatch (const std::vector<juce::File>& drumStems, const BatchFailures& failures);
+    void processBatch (const std::vector<WavePreviewPage::BatchExportItem>& exported);
+    void showProcessedBatch (const std::optional<BatchFolder>& batch, const BatchFailures& failures);
+
+    // SMode: the beginning and the end of a session
+    void startSMode (const juce::File& song);
+
+    /** Listens for the end of one workflow, and for no earlier one any more. */
+    void awaitStems (const juce::String& lineWhenReady);
+    void showStems (SModeService& session);
+    void showSModeFailure (const juce::String& reason);
+
+    /** Inside a host the content can be built anew while a session goes on. False when none does. */
+    bool showRunningSMode();
+    void reconnectSMode();
+
+    /** False when there is no S-Mode service. */
+    bool restoreSMode (const juce::File& song, const std::vector<juce::File>& stems);
+    void endSModeSession();
+    void leaveSMode();
+
+    // Restore: what outlasts the content inside a plug-in host
+    void saveUIState();
+    void restoreLastFolder();
+    void restoreHostState();
+
+    // Notices: updates, the tutorial and its nudge
     void subscribeNotices();
     void navigate (const juce::String& target);
     void closeUpdateDialog();
@@ -135,6 +195,7 @@ private:
     void showNudge();
 
     //==============================================================================
+    EventBus& bus_;
     NavModel navModel_ { *this };
     juce::ListBox navList_ { "Pages" };
     juce::Component pagesContainer_;
@@ -169,41 +230,22 @@ private:
     NotificationButton notificationButton_;
     std::unique_ptr<UpdateDialog> updateDialog_;
 
-    // Subscriptions; 0 means none.
-    EventBus::HandlerId processingProgressSubId_ = 0;
-    EventBus::HandlerId processingResultSubId_ = 0;
-    EventBus::HandlerId processingVizSubId_ = 0;
-    EventBus::HandlerId updateAvailableSubId_ = 0;
-    EventBus::HandlerId waveEditorOpenSubId_ = 0;
-    EventBus::HandlerId smodeReadySubId_ = 0;
-    EventBus::HandlerId smodeErrorSubId_ = 0;
-    EventBus::HandlerId stateRestoredSubId_ = 0;
-    EventBus::HandlerId uiNavigateSubId_ = 0;
-
+    Subscriptions subscriptions_;
+    Subscriptions smodeSubscriptions_; // for as long as one workflow runs
     Liveness alive_;
 
     int processMode_ = InitialPage::DrumStem;
     int previousPage_ = startPage;
     int currentPage_ = startPage;
 
-    // Separation of one song
-    std::unique_ptr<FullSongService> fullSongService_;
-    std::unique_ptr<std::thread> separationThread_;
-    std::atomic<bool> isSeparating_ { false };
     bool separationDone_ = false; // the previewed file is a drum stem that came out of a separation
+    int numUnansweredJobs_ = 0;   // of single files
+    std::optional<Liveness> earlyBrowser_; // from the end of a job's search for hits to the job's own end
 
-    SModeService* smodeService_ = nullptr; // set while an S-Mode session is being made or shown
-
-    // Batches
-    std::vector<juce::File> batchSongFiles_;
-    std::vector<juce::File> batchDrumStems_;
-    int batchSeparationIndex_ = 0;
-    std::atomic<bool> batchSeparationActive_ { false };
-    std::vector<WavePreviewPage::BatchExportItem> batchExportItems_;
-    int batchProcessIndex_ = 0;
-    std::atomic<bool> batchProcessingActive_ { false };
-    std::vector<juce::String> batchOutputDirs_;
-    juce::File batchOutputFolder_;
+    // Last, so that their threads end first.
+    SeparationRunner separation_ { bus_ };
+    BatchSeparation batchSeparation_ { separation_ };
+    BatchProcessing batchProcessing_;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (RootComponent)
 };

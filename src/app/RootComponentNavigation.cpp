@@ -1,8 +1,6 @@
 #include "app/RootComponent.h"
-#include "core/AppAccess.h"
+#include "core/ServiceLocator.h"
 #include "core/Text.h"
-#include "audio/MidiMappingService.h"
-#include "separation/SModeService.h"
 
 namespace kv5
 {
@@ -12,18 +10,6 @@ namespace
 void log (const juce::String& text)
 {
     juce::Logger::writeToLog ("[Navigation] " + text);
-}
-
-/** The S-Mode service while it holds the stems of a song, else null. */
-SModeService* findSModeSession()
-{
-    auto* service = AppAccess::service<SModeService> ("smode");
-    return service != nullptr && service->stemsReady && ! service->model.stems.empty() ? service : nullptr;
-}
-
-bool hasAudio (const SModeSegmentModel& model)
-{
-    return std::any_of (model.stems.begin(), model.stems.end(), [] (const auto& stem) { return stem.audio->getNumSamples() > 0; });
 }
 } // namespace
 
@@ -37,15 +23,13 @@ void RootComponent::NavModel::paintListBoxItem (int row, juce::Graphics& g, int 
 
 void RootComponent::showFirstPage()
 {
-    // Inside a host the content can be built anew while a session goes on.
-    if (auto* session = findSModeSession(); session != nullptr && hasAudio (session->model))
-    {
-        juce::Logger::writeToLog (utf8 ("🔄 [RootComponent] S-Mode already active with audio — restoring UI"));
-        smodeService_ = session;
-        smodePage_.onStemsReady (*session);
-        switchTo (sModePage);
+    // A switch notes the browser's folder, but that of the content before this one is yet to be restored.
+    auto& state = ServiceLocator::uiState_;
+    const juce::ScopedValueSetter<juce::String> keepFolder (state.lastFolder, state.lastFolder);
+    const juce::ScopedValueSetter<bool> keepMode (state.libraryMode, state.libraryMode);
+
+    if (showRunningSMode())
         return;
-    }
 
     juce::Logger::writeToLog (utf8 ("🔄 [RootComponent] Switching to initial page"));
     switchTo (startPage);
@@ -90,59 +74,6 @@ void RootComponent::switchTo (int page)
     state.hasState = true;
 
     log ("switchTo(" + juce::String (page) + ") completed");
-}
-
-void RootComponent::endSModeSession()
-{
-    if (AppAccess::registry() == nullptr)
-        return;
-
-    // The history is still empty when the content was built anew over a running session.
-    if (previousPage_ == startPage && currentPage_ == startPage && findSModeSession() != nullptr)
-    {
-        log (utf8 ("switchTo(0): SKIPPING S-Mode reset — active session exists (editor reconnect)"));
-        return;
-    }
-
-    // First, because the sampler plays from the stems that go with the session.
-    if (auto* midi = AppAccess::service<MidiMappingService> ("midi_mapping"); midi != nullptr && midi->hasSModeModel())
-    {
-        midi->setSModeModel (nullptr);
-        log (utf8 ("Returned to InitialPage — MIDI disconnected from S-Mode"));
-    }
-
-    if (auto* service = AppAccess::service<SModeService> ("smode"))
-        service->reset();
-
-    smodeService_ = nullptr;
-}
-
-void RootComponent::leaveSMode()
-{
-    if (auto* midi = AppAccess::service<MidiMappingService> ("midi_mapping"))
-    {
-        midi->stopAllVoices();
-        midi->setSModeModel (nullptr);
-    }
-
-    if (auto* service = AppAccess::service<SModeService> ("smode"))
-    {
-        service->reset();
-        juce::Logger::writeToLog ("[MainWindow] S-Mode fully reset on Back");
-    }
-
-    smodeService_ = nullptr;
-    switchTo (startPage);
-}
-
-void RootComponent::saveUIState()
-{
-    auto& state = ServiceLocator::uiState_;
-    state.libraryMode = browser_.isInLibraryMode();
-    state.lastFolder = (state.libraryMode ? browser_.getLibraryFolder() : browser_.getCurrentFolder()).getFullPathName();
-    state.lastPage = currentPage_;
-
-    juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] Saved UIState: libraryMode=") + (state.libraryMode ? "true" : "false") + " folder=" + state.lastFolder);
 }
 
 } // namespace kv5

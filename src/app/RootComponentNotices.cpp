@@ -37,25 +37,13 @@ juce::String findLessonToOpen (const juce::String& sectionId)
 
 void RootComponent::subscribeNotices()
 {
-    auto* bus = AppAccess::bus();
+    subscriptions_.add (bus_, "update.available", [this] (const juce::var& payload)
+                        {
+                            log ("Received update.available event");
+                            handleUpdateAvailable (payload);
+                        });
 
-    if (bus == nullptr)
-        return;
-
-    updateAvailableSubId_ = bus->subscribe ("update.available", [this, alive = alive_.token()] (const juce::var& payload)
-                                            {
-                                                if (! alive)
-                                                    return;
-
-                                                log ("Received update.available event");
-                                                handleUpdateAvailable (payload);
-                                            });
-
-    uiNavigateSubId_ = bus->subscribe ("ui.navigate", [this, alive = alive_.token()] (const juce::var& payload)
-                                       {
-                                           if (alive)
-                                               navigate (payload.toString());
-                                       });
+    subscriptions_.add (bus_, "ui.navigate", [this] (const juce::var& payload) { navigate (payload.toString()); });
 }
 
 void RootComponent::navigate (const juce::String& target)
@@ -114,11 +102,8 @@ void RootComponent::showUpdateDialog()
     if (updates == nullptr || ! updates->getUpdateInfo().updateAvailable)
     {
         log ("  No update available, showing version info alert");
-        juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::InfoIcon,
-                                                "Korvane 5",
-                                                "You are running v" + juce::JUCEApplicationBase::getInstance()->getApplicationVersion() + "\n\nYou're up to date!",
-                                                "OK",
-                                                this);
+        showMessage (juce::MessageBoxIconType::InfoIcon, "Korvane 5",
+                     "You are running v" + juce::JUCEApplicationBase::getInstance()->getApplicationVersion() + "\n\nYou're up to date!");
         return;
     }
 
@@ -189,14 +174,10 @@ void RootComponent::openMentorForCurrentPage()
     const auto sectionId = getTutorialSection();
     juce::Logger::writeToLog ("[MentorButton] clicked currentPage=" + juce::String (currentPage_) + " -> section=" + sectionId);
 
-    if (auto* bus = AppAccess::bus())
-    {
-        if (const auto lessonId = findLessonToOpen (sectionId); lessonId.isNotEmpty())
-            bus->publish ("mentor.openLesson", makePayload ({ { "sectionId", sectionId }, { "lessonId", lessonId } }));
+    if (const auto lessonId = findLessonToOpen (sectionId); lessonId.isNotEmpty())
+        bus_.publish ("mentor.openLesson", makePayload ({ { "sectionId", sectionId }, { "lessonId", lessonId } }));
 
-        bus->publish ("mentor.setContextSection", sectionId);
-    }
-
+    bus_.publish ("mentor.setContextSection", sectionId);
     switchTo (tutorialPage);
 
     mentorVisited_ = true;
@@ -223,12 +204,7 @@ void RootComponent::showNudge()
     mentorNudge_.setVisible (true);
     mentorNudge_.toFront (false);
 
-    juce::Timer::callAfterDelay (nudgeVisibleMs, [nudge = juce::Component::SafePointer<MentorNudge> (&mentorNudge_)]
-                                 {
-                                     if (nudge != nullptr)
-                                         nudge->setVisible (false);
-                                 });
-
+    callAfterDelay (nudgeVisibleMs, [this] { mentorNudge_.setVisible (false); });
     nudgeTimer_.startTimer (nudgeIntervalMs);
 }
 

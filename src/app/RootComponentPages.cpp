@@ -1,5 +1,4 @@
 #include "app/RootComponent.h"
-#include "core/AppAccess.h"
 
 namespace kv5
 {
@@ -11,6 +10,8 @@ static void log (const juce::String& text)
 
 void RootComponent::connectPages()
 {
+    initial_.onFileSelected = [this] (const juce::File& file) { takeFile (file); };
+    initial_.onMultipleFilesSelected = [this] (const std::vector<juce::File>& files) { takeFiles (files); };
     initial_.onShowProcessing = [this] { switchTo (processingPage); };
     initial_.onGoToBrowser = [this] { switchTo (browserPage); };
     initial_.onOpenFolder = [this] { chooseSamplesFolder(); };
@@ -35,6 +36,8 @@ void RootComponent::connectPages()
         switchTo (editorPage);
     };
 
+    preview_.onExportSelection = [this] (const juce::File& file) { processSelection (file); };
+    preview_.onBatchExport = [this] (const std::vector<WavePreviewPage::BatchExportItem>& items) { processBatch (items); };
     preview_.onHome = [this] { switchTo (startPage); };
     processing_.onBack = [this] { switchTo (wavePreviewPage); };
 
@@ -53,6 +56,7 @@ void RootComponent::connectPages()
     };
 
     connectEditors();
+    connectBatches();
 }
 
 void RootComponent::connectEditors()
@@ -101,31 +105,19 @@ void RootComponent::updateBrowserTile (const juce::AudioBuffer<float>& edited, c
     browser_.updateSampleAudio (sampleIndex, edited, samplePath);
 }
 
-//==============================================================================
-void RootComponent::attachBus()
+void RootComponent::handleEditorRequest (const juce::var& payload)
 {
-    auto* bus = AppAccess::bus();
-
-    if (bus == nullptr)
+    if (! payload.isObject())
         return;
 
-    waveEditorOpenSubId_ = bus->subscribe ("wave_editor.open", [this, alive = alive_.token()] (const juce::var& payload)
-                                           {
-                                               if (! payload.isObject())
-                                                   return;
+    const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (payload["file"].toString());
 
-                                               const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (payload["file"].toString());
-                                               const auto index = (int) payload.getProperty ("index", -1);
-
-                                               juce::MessageManager::callAsync ([this, alive, file, index]
-                                                                                {
-                                                                                    if (! alive)
-                                                                                        return;
-
-                                                                                    juceEditor_.openFileWithSampleInfo (file, index);
-                                                                                    switchTo (secondEditorPage);
-                                                                                });
-                                           });
+    // Posted, because the page that asks is still handling its click.
+    callAsyncWhileAlive (alive_, [this, file, index = (int) payload.getProperty ("index", -1)]
+                         {
+                             juceEditor_.openFileWithSampleInfo (file, index);
+                             switchTo (secondEditorPage);
+                         });
 }
 
 //==============================================================================

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "app/BatchFailures.h"
+
+namespace kv5
+{
+
+/** The folder in which the job of one song has left its slices. */
+struct SongSlices
+{
+    juce::String songName;
+    juce::File folder;
+};
+
+/** The slices of all songs of a batch in one place. */
+struct BatchFolder
+{
+    juce::File folder;
+    std::map<juce::String, std::vector<juce::File>> filesBySong; ///< Only songs that have some.
+};
+
+/** Copies the slices into a new dated temporary folder, each as "<song>_<its name>". Songs of one name become
+    "Drums", "Drums (2)" and so on. A song that doesn't arrive whole is added to the failures.
+*/
+BatchFolder collectBatchFolder (const std::vector<SongSlices>& songs, BatchFailures& failures, const std::function<bool()>& shouldStop);
+
+} // namespace kv5

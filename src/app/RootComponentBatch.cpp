@@ -1,0 +1,160 @@
+#include "app/RootComponent.h"
+
+namespace kv5
+{
+
+namespace
+{
+constexpr TaggedLog logWindow { "[MainWindow] " };
+constexpr TaggedLog logSeparation { "[BatchSeparation] " };
+constexpr TaggedLog logProcessing { "[BatchFinalProcessing] " };
+
+BatchProcessing::Item toBatchItem (const WavePreviewPage::BatchExportItem& item)
+{
+    if (item.jobMode == (int) ProcessingMode::GridSlice && ! item.slicePoints.empty())
+        return { item.songName, { item.exportedFile, ProcessingMode::GridSlice, item.beatGrid, item.slicePoints } };
+
+    return { item.songName, { item.exportedFile, ProcessingMode::TempoFirst, item.beatGrid, {} } };
+}
+
+juce::String withReasons (const juce::String& text, const BatchFailures& failures)
+{
+    return failures.isEmpty() ? text : text + "\n\n" + failures.describe();
+}
+} // namespace
+
+void RootComponent::connectBatches()
+{
+    batchSeparation_.onSongStarted = [this] (const juce::File& song, int number, int numSongs)
+    {
+        showBatchPosition (song, number, numSongs);
+        showStatus ("Preparing audio for separation...");
+    };
+    batchSeparation_.onProgress = [this] (int percent, const juce::String& status)
+    {
+        processing_.setProgress (percent);
+        showStatus (status);
+    };
+    batchSeparation_.onFinished = [this] (const auto& drumStems, const auto& failures) { showSeparatedBatch (drumStems, failures); };
+
+    batchProcessing_.onItemStarted = [this] (const BatchProcessing::Item& item, int number, int numItems)
+    {
+        showBatchPosition (item.job.input, number, numItems);
+        showStatus ("Slicing " + item.songName + "...");
+        processing_.setProgress (0.0);
+        processing_.jobMode = (int) item.job.mode;
+
+        if (processing_.acceptsJobData())
+            processing_.beatGrid = item.job.grid;
+    };
+    batchProcessing_.onFinished = [this] (const auto& folder, const auto& failures) { showProcessedBatch (folder, failures); };
+}
+
+void RootComponent::showBatchPosition (const juce::File& file, int number, int numFiles)
+{
+    processing_.inputFile = file;
+    processing_.currentFile = number;
+    processing_.totalFiles = numFiles;
+}
+
+//==============================================================================
+void RootComponent::takeFiles (const std::vector<juce::File>& files)
+{
+    logWindow ("Multiple files received: " + juce::String (files.size()) + " files - starting batch mode");
+    processMode_ = initial_.getProcessMode();
+    separationDone_ = false;
+
+    if (processMode_ == InitialPage::SMode)
+    {
+        logWindow ("S-Mode rejected " + juce::String (files.size()) + " files (single-file only)");
+        showMessage (juce::MessageBoxIconType::InfoIcon, "S-Mode requires a single file",
+                     "S-Mode separates one song into stems. Please drop or choose a single audio file.\n\n"
+                     "Tip: switch to Drum Stem or Full Song mode for batch processing.");
+    }
+    else if (processMode_ == InitialPage::FullSong)
+    {
+        startBatchSeparation (files);
+    }
+    else
+    {
+        logWindow ("Drum Stem batch mode - loading directly");
+        preview_.loadMultipleFiles (files);
+        switchTo (wavePreviewPage);
+    }
+}
+
+void RootComponent::startBatchSeparation (const std::vector<juce::File>& songs)
+{
+    if (songs.empty() || separation_.isRunning())
+    {
+        logSeparation ("Already active or empty file list - ignoring");
+        return;
+    }
+
+    resetProcessingPage (songs.front(), ProcessingMode::FullSong);
+    switchTo (processingPage);
+    batchSeparation_.start (songs);
+}
+
+void RootComponent::showSeparatedBatch (const std::vector<juce::File>& drumStems, const BatchFailures& failures)
+{
+    separationDone_ = true;
+
+    if (drumStems.empty())
+    {
+        showWarning ("Batch Separation Failed", withReasons ("Could not extract drums from any of the songs.", failures));
+        switchTo (startPage);
+        return;
+    }
+
+    preview_.loadMultipleFiles (drumStems);
+    switchTo (wavePreviewPage);
+
+    if (! failures.isEmpty())
+        showWarning ("Batch Separation Incomplete", withReasons ("Could not extract drums from some of the songs.", failures));
+}
+
+//==============================================================================
+void RootComponent::processBatch (const std::vector<WavePreviewPage::BatchExportItem>& exported)
+{
+    if (batchProcessing_.isActive())
+    {
+        logProcessing ("Already active - ignoring");
+        return;
+    }
+
+    logProcessing ("=== STARTING BATCH FINAL PROCESSING ===");
+    logProcessing (juce::String (exported.size()) + " files to process");
+
+    if (exported.empty())
+    {
+        logProcessing ("ERROR: No items to process");
+        return;
+    }
+
+    std::vector<BatchProcessing::Item> items;
+    std::transform (exported.begin(), exported.end(), std::back_inserter (items), toBatchItem);
+
+    resetProcessingPage (items.front().job.input, items.front().job.mode);
+    switchTo (processingPage);
+    batchProcessing_.start (std::move (items));
+}
+
+void RootComponent::showProcessedBatch (const std::optional<BatchFolder>& batch, const BatchFailures& failures)
+{
+    if (! batch || batch->filesBySong.empty())
+    {
+        showWarning ("Batch Processing Failed", withReasons (batch ? "No samples were generated." : "Could not process any of the files.", failures));
+        switchTo (wavePreviewPage);
+        return;
+    }
+
+    logProcessing ("Loading with direct song metadata");
+    showBrowserWhenReady (logProcessing);
+    browser_.loadBatchResults (batch->folder, batch->filesBySong);
+
+    if (! failures.isEmpty())
+        showWarning ("Batch Processing Incomplete", withReasons ("Could not process some of the files.", failures));
+}
+
+} // namespace kv5

@@ -1,0 +1,187 @@
+#include "app/RootComponent.h"
+#include "app/SlicerEventLog.h"
+#include "core/TaggedLog.h"
+#include "core/Text.h"
+
+namespace kv5
+{
+
+static constexpr TaggedLog logWindow { "[MainWindow] " };
+static constexpr TaggedLog logProcessing { "[Processing] " };
+static constexpr TaggedLog logTrace { "???? [TRACE] " };
+static constexpr TaggedLog logSlicer { "[UI] ???? " };
+
+/** From the end of the search for hits to the browser, which may thus show while the slices are being written. */
+static constexpr int earlyBrowserDelayMs = 1000;
+
+void RootComponent::resetProcessingPage (const juce::File& file, ProcessingMode mode)
+{
+    earlyBrowser_.reset();
+    processing_.resetForNewJob();
+    processing_.inputFile = file;
+    processing_.jobMode = (int) mode;
+}
+
+void RootComponent::showStatus (const juce::String& text)
+{
+    processing_.statusText = text;
+    processing_.repaint();
+}
+
+void RootComponent::processSelection (const juce::File& exportedFile)
+{
+    // Between two jobs of the batch the coordinator would take it, and the batch would take its answer.
+    if (batchProcessing_.isActive())
+    {
+        showWarning ("Processing Failed", "Already processing - please wait");
+        return;
+    }
+
+    processMode_ = initial_.getProcessMode();
+
+    PreparedSelection selection;
+    selection.exportedFile = exportedFile;
+    selection.isDrumStem = separationDone_ || processMode_ == InitialPage::DrumStem;
+    selection.grid = preview_.getBeatGrid();
+    selection.slicesAutomatically = preview_.isAutoSliceMode();
+    selection.slicePoints = preview_.getActiveSlicePoints();
+    selection.startSeconds = preview_.getLockedSelectionStart();
+    selection.endSeconds = preview_.getLockedSelectionEnd();
+    selection.speed = preview_.getSpeed();
+    const auto job = planJob (selection);
+
+    resetProcessingPage (exportedFile, job.mode);
+    processing_.beatGrid = selection.grid;
+    processing_.slicePoints = job.slicePoints;
+    juce::Logger::writeToLog (utf8 ("🎵 [TEMPO] Transferred beat grid from WavePreviewPage to ProcessingPage"));
+
+    ++numUnansweredJobs_;
+    job.enqueue();
+    switchTo (processingPage);
+}
+
+//==============================================================================
+void RootComponent::subscribeProcessing()
+{
+    subscriptions_.add (bus_, "processing.viz", [this] (const juce::var& event) { handleSlicerEvent (event); });
+    subscriptions_.add (bus_, "processing.progress", [this] (const juce::var& payload) { handleJobProgress (payload); });
+    subscriptions_.add (bus_, "processing.result", [this] (const juce::var& payload) { handleJobResult (payload); });
+    subscriptions_.add (bus_, "processing.error", [this] (const juce::var& payload) { handleJobError (payload); });
+}
+
+void RootComponent::handleJobProgress (const juce::var& payload)
+{
+    if (! payload.hasProperty ("pct"))
+        return;
+
+    processing_.setProgress (payload["pct"]);
+
+    if (payload.hasProperty ("msg"))
+        showStatus (payload["msg"].toString());
+}
+
+void RootComponent::handleSlicerEvent (const juce::var& event)
+{
+    logSlicerEvent (event);
+
+    if (event["type"].toString() != "phase_complete" || event["phase"].toString() != "supervision")
+        return;
+
+    if (batchProcessing_.isActive())
+    {
+        logSlicer ("Batch mode: skipping premature switchTo(3) - waiting for all files");
+        return;
+    }
+
+    logSlicer ("All processing complete - switching to Sample Browser");
+    juce::Timer::callAfterDelay (earlyBrowserDelayMs, [this, isDue = earlyBrowser_.emplace().token()]
+                                 {
+                                     if (isDue)
+                                         switchTo (browserPage);
+                                 });
+}
+
+bool RootComponent::claimAnswerForBatch()
+{
+    // Answers come in the order of their jobs, and a single job can only have begun before the batch.
+    if (numUnansweredJobs_ == 0)
+        return batchProcessing_.isAwaitingAnswer();
+
+    --numUnansweredJobs_;
+    return false;
+}
+
+void RootComponent::handleJobResult (const juce::var& payload)
+{
+    logTrace ("Processing result received - scheduling UI update");
+
+    if (! payload.isObject())
+        logTrace ("ERROR: Processing result is not an object!");
+
+    const auto isForBatch = claimAnswerForBatch();
+    const auto path = payload["outputDir"].toString();
+
+    if (! juce::File::isAbsolutePath (path))
+    {
+        logTrace ("ERROR: Output directory is empty!");
+
+        if (isForBatch)
+            batchProcessing_.jobFailed ("No samples were generated");
+
+        return;
+    }
+
+    logProcessing ("Job complete; outputs ready at: " + path);
+
+    if (isForBatch)
+    {
+        logProcessing ("Batch mode - calling onBatchFileProcessed");
+        batchProcessing_.jobSucceeded (path);
+        return;
+    }
+
+    if (const double bpm = payload["bpm"]; bpm > 0.0)
+    {
+        logWindow ("Passing detected BPM to browser: " + juce::String (bpm, 1));
+        browser_.setDetectedBPM (bpm);
+    }
+
+    showBrowserWhenReady (logWindow);
+    browser_.loadFolder (path, true);
+}
+
+void RootComponent::handleJobError (const juce::var& payload)
+{
+    const auto reason = payload["msg"].toString();
+
+    if (payload["code"].toString() == "busy" && batchProcessing_.isAwaitingAnswer())
+    {
+        batchProcessing_.jobRefused();
+    }
+    else if (claimAnswerForBatch())
+    {
+        batchProcessing_.jobFailed (reason);
+    }
+    else
+    {
+        if (earlyBrowser_ && currentPage_ == browserPage)
+            switchTo (processingPage); // the slices that the browser was shown for won't come
+
+        earlyBrowser_.reset();
+        showStatus (reason);
+        showWarning ("Processing Failed", reason);
+    }
+}
+
+void RootComponent::showBrowserWhenReady (TaggedLog logLine)
+{
+    browser_.onGridReady = [this, logLine]
+    {
+        logLine ("Grid ready - switching to Sample Browser");
+        earlyBrowser_.reset(); // or it would fetch back a user who has gone on by then
+        switchTo (browserPage);
+        browser_.onGridReady = nullptr;
+    };
+}
+
+} // namespace kv5

@@ -1,0 +1,106 @@
+#include "app/SeparationRunner.h"
+#include "core/DataPaths.h"
+#include "core/ErrorText.h"
+
+namespace kv5
+{
+
+namespace
+{
+/** Writes to the program's log and to a file that outlasts it: every line is flushed, for the run that crashes. */
+class SeparationLog
+{
+public:
+    explicit SeparationLog (bool isWanted)
+    {
+        if (isWanted)
+            stream.emplace (getLogDirectory().getChildFile ("kv5_separation.log"), bufferSize);
+    }
+
+    void write (const juce::String& message)
+    {
+        if (! stream)
+            return;
+
+        juce::Logger::writeToLog (message);
+
+        if (stream->openedOk())
+        {
+            *stream << juce::Time::getCurrentTime().toString (true, true, true, true) << " " << message << "\n";
+            stream->flush();
+        }
+    }
+
+private:
+    static constexpr size_t bufferSize = 32768;
+    std::optional<juce::FileOutputStream> stream;
+};
+} // namespace
+
+void SeparationRunner::start (Request request)
+{
+    jassert (! running);
+
+    if (engine == nullptr)
+    {
+        engine = std::make_unique<FullSongService> (bus);
+        engine->initialise();
+        juce::Logger::writeToLog ("[MainWindow] FullSongService initialized");
+    }
+
+    running = true;
+
+    worker.add ([this, request = std::move (request)] (const Worker::Job& job)
+                {
+                    if (job.shouldStop())
+                        return;
+
+                    job.post ([this, onDone = request.onDone, result = separate (request, job)]
+                              {
+                                  running = false;
+                                  onDone (result);
+                              });
+                });
+}
+
+FullSongService::Result SeparationRunner::separate (const Request& request, const Worker::Job& job)
+{
+    SeparationLog log (request.keepsLogFile);
+    log.write ("[MainWindow] Separation thread started");
+    log.write ("[MainWindow] Input file: " + request.song.getFullPathName());
+    log.write ("[MainWindow] About to call separateDrums...");
+
+    FullSongService::Config config;
+    config.onProgress = [&] (int percent, const juce::String& message)
+    {
+        log.write ("[Progress] " + juce::String (percent) + "% - " + message);
+        job.post ([onProgress = request.onProgress, percent, message] { onProgress (percent, message); });
+    };
+
+    FullSongService::Result result;
+
+    try
+    {
+        engine->shouldCancel = job.stopCheck();
+        result = engine->separateDrums (request.song, config, request.folderPrefix);
+    }
+    catch (const std::exception& error)
+    {
+        const auto reason = describeError (error);
+        result.error = reason.isNotEmpty() ? reason : "Unknown error";
+    }
+    catch (...)
+    {
+        result.error = "Unknown error";
+    }
+
+    log.write ("[MainWindow] separateDrums returned");
+    log.write ("[MainWindow] Result error: " + (result.error.isEmpty() ? "NONE" : result.error));
+
+    if (result.drumStemFile.existsAsFile())
+        log.write ("[MainWindow] Drum stem: " + result.drumStemFile.getFullPathName());
+
+    return result;
+}
+
+} // namespace kv5

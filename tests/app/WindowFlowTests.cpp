@@ -1,0 +1,250 @@
+#include "support/WindowFixture.h"
+
+namespace kv5
+{
+
+struct WindowFlowTests : juce::UnitTest
+{
+    WindowFlowTests() : UnitTest ("WindowFlows", "app") {}
+
+    void runTest() override
+    {
+        testFailedSeparation();
+        testOneSeparationAtATime();
+        testBatchSeparation();
+        testJobNotices();
+        testBatchProcessing();
+        testBatchBehindSingleJob();
+        testSMode();
+        testRestore();
+        testMissingServices();
+    }
+
+    static WavePreviewPage::BatchExportItem oneSliceOf (const juce::File& file, const juce::String& songName)
+    {
+        return { file, file, songName, {}, { 0.0 }, (int) ProcessingMode::GridSlice };
+    }
+
+    void testFailedSeparation()
+    {
+        beginTest ("without a model a song is refused in words, and the log file keeps every run");
+        WindowFixture f;
+        const auto song = f.addSong ("song.wav", 1.0);
+
+        for (int run = 0; run < 2; ++run)
+        {
+            f.drop (InitialPage::FullSong, { song });
+            expect (f.waitForPage (RootComponent::startPage));
+        }
+
+        expectEquals (f.pagesShown, juce::String ("0 2 0 2 0"));
+        expectEquals (f.root->boxes.size(), 2);
+        expect (f.root->boxes[1].startsWith ("Separation Failed: Could not extract drums from the song:\nONNX model not found"));
+
+        auto lines = juce::StringArray::fromLines (getLogDirectory().getChildFile ("kv5_separation.log").loadFileAsString().trim());
+        expectEquals (lines.size(), 2 * 7);
+        expect (lines[3].endsWith (" [Progress] 0% - Queued") && lines[6].contains (" [MainWindow] Result error: ONNX model not found"));
+
+        f.drop (InitialPage::FullSong, { song, song });
+        expect (f.waitForPage (RootComponent::startPage) && ! f.root->isBatchRunning());
+        expect (f.root->boxes[2].startsWith ("Batch Separation Failed: Could not extract drums from any of the songs.\n\nsong.wav, song.wav:\nONNX"));
+    }
+
+    void testOneSeparationAtATime()
+    {
+        beginTest ("a running separation lets no second one start, and ends with the window");
+        WindowFixture f;
+        installStandInModel();
+        const auto first = f.addSong ("first.wav", 1.0), second = f.addSong ("second.wav", 1.0);
+
+        for (const auto& running : { std::vector { first }, std::vector { first, first } })
+        {
+            f.reopen();
+            f.drop (InitialPage::FullSong, running);
+            f.root->switchTo (RootComponent::startPage);
+            f.drop (InitialPage::FullSong, { second });
+            f.drop (InitialPage::FullSong, { second, second });
+            expectEquals (f.pagesShown, juce::String ("0 2 0"));
+            expect (f.root->isBatchRunning() == (running.size() > 1));
+        }
+
+        f.reopen();
+        expect (deliverPostedMessages() && f.root->boxes.isEmpty());
+    }
+
+    void testBatchSeparation()
+    {
+        beginTest ("a batch passes over a song that can't be separated");
+        WindowFixture f;
+        installStandInModel();
+        const auto broken = f.folder.getChildFile ("broken.wav");
+        broken.replaceWithText ("no audio");
+        const std::vector songs { f.addSong ("a.wav", 1.0), broken, f.addSong ("c.wav", 1.0) };
+
+        SeparationRunner runner (f.bus);
+        BatchSeparation batch (runner);
+        juce::StringArray course, stems;
+        batch.onSongStarted = [&] (auto&, int number, int total) { course.add (juce::String (number) + "/" + juce::String (total)); };
+        batch.onProgress = [&] (int percent, const juce::String& status) { course.add (juce::String (percent) + " " + status); };
+        batch.onFinished = [&] (const std::vector<juce::File>& files, auto&)
+        {
+            for (const auto& file : files)
+                stems.add (file.getFileName());
+        };
+
+        batch.start (songs);
+        expect (f.waitUntil ([&] { return ! batch.isActive(); }));
+        expectEquals (stems.joinIntoString (" "), juce::String ("a_Drums.wav c_Drums.wav"));
+        expect (course.joinIntoString ("|").contains ("|33 Finalizing drum stem... (100%)|2/3|33 Loading and preparing audio... (0%)|34 "));
+        expect (course.contains ("92 Decoding separated sources... (80%)") && course.contains ("99 Finalizing drum stem... (100%)"));
+
+        f.drop (InitialPage::FullSong, songs);
+        expect (f.waitForPage (RootComponent::wavePreviewPage) && ! f.root->isBatchRunning());
+        expect (f.root->boxes.size() == 1 && f.root->boxes[0].contains ("broken.wav"));
+    }
+
+    void testJobNotices()
+    {
+        beginTest ("shows a job's progress, and its failure once");
+        WindowFixture f;
+        auto& processing = f.page<ProcessingPage>();
+        f.bus.publish ("processing.progress", makePayload ({ { "pct", 42 }, { "msg", "Detecting drum samples" } }));
+        f.bus.publish ("processing.progress", makePayload ({ { "msg", "No percentage" } }));
+        expect (processing.getPercentText() == "42%" && processing.statusText == "Detecting drum samples");
+
+        f.page<WavePreviewPage>().onExportSelection (f.folder.getChildFile ("gone.wav"));
+        expectEquals (f.root->boxes.joinIntoString ("|"), juce::String ("Processing Failed: Input file not found"));
+        expect (processing.isVisible() && processing.statusText == "Input file not found");
+
+        beginTest ("leaves the browser again when the job fails after the search for hits");
+        f.bus.publish ("processing.viz", makePayload ({ { "type", "phase_complete" }, { "phase", "supervision" } }));
+        expect (f.waitForPage (RootComponent::browserPage));
+        f.bus.publish ("processing.error", makePayload ({ { "code", "slice_failed" }, { "msg", "Disk full" } }));
+        expect (processing.isVisible() && processing.statusText == "Disk full");
+    }
+
+    void testBatchProcessing()
+    {
+        beginTest ("a batch in which every job fails leads back to the preview");
+        WindowFixture f;
+        auto& preview = f.page<WavePreviewPage>();
+        const auto gone = oneSliceOf (f.folder.getChildFile ("gone.wav"), "A");
+        preview.onBatchExport ({});
+        preview.onBatchExport ({ gone });
+        expect (f.pagesShown == "0 2 1" && ! f.root->isBatchRunning());
+        expect (f.root->boxes[0].startsWith ("Batch Processing Failed: Could not process any of the files."));
+
+        beginTest ("after a failed job every slice keeps its song, also of songs with one name, whatever is asked meanwhile");
+        f.root->boxes.clear();
+        const auto quiet = f.addSong ("1/b.wav", 0.5, 0.25f), loud = f.addSong ("2/b.wav", 0.5);
+        preview.onBatchExport ({ gone, oneSliceOf (quiet, "B"), oneSliceOf (loud, "B") });
+        preview.onBatchExport ({ oneSliceOf (loud, "Intruder") });
+        preview.onExportSelection (loud);
+        expect (f.root->isBatchRunning() && f.waitForSlices() && ! f.root->isBatchRunning());
+
+        const auto batchFolder = f.page<SampleBrowserPage>().getCurrentFolder();
+        expect (batchFolder.getFileName().startsWith ("KV5_batch_"));
+        expectEquals (f.slices().joinIntoString ("|"), juce::String ("B (2)_slice_001_120bpm.wav|B_slice_001_120bpm.wav"));
+        expect (batchFolder.getChildFile ("B_slice_001_120bpm.wav").hasIdenticalContentTo (quiet.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
+        expect (batchFolder.getChildFile ("B (2)_slice_001_120bpm.wav").hasIdenticalContentTo (loud.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
+        expectEquals ((int) f.page<SampleBrowserPage>().getUniqueSongNames().size(), 2);
+        expectEquals (f.page<ProcessingPage>().getFileCounterText(), juce::String ("SLICING FILE 3 OF 3"));
+        expect (f.root->boxes.size() == 2 && f.root->boxes[1].endsWith ("A:\nInput file not found"));
+    }
+
+    void testBatchBehindSingleJob()
+    {
+        beginTest ("a batch waits for a single job and doesn't take its slices");
+        WindowFixture f;
+        juce::WaitableEvent release;
+        f.bus.subscribe ("processing.viz", [&release, isFirst = std::make_shared<bool> (true)] (auto&)
+                         {
+                             if (std::exchange (*isFirst, false))
+                                 release.wait();
+                         });
+
+        f.page<InitialPage>().selectProcessMode (InitialPage::DrumStem);
+        f.page<WavePreviewPage>().onExportSelection (f.addSong ("single.wav", 2.0));
+        f.page<WavePreviewPage>().onBatchExport ({ oneSliceOf (f.addSong ("a.wav", 0.5), "A") });
+        release.signal();
+
+        expect (f.waitUntil ([&] { return ! f.root->isBatchRunning(); }) && f.waitForSlices());
+        expectEquals (f.slices().joinIntoString ("|"), juce::String ("A_slice_001_120bpm.wav"));
+        expect (f.root->boxes.isEmpty());
+    }
+
+    void testSMode()
+    {
+        beginTest ("S-Mode takes one song, tells each failure once, and opens even after the user has gone home");
+        WindowFixture f;
+        const auto song = f.addSong ("song.wav", 1.0);
+        f.drop (InitialPage::SMode, { song, song });
+        expect (f.pagesShown == "0" && f.root->boxes[0].startsWith ("S-Mode requires a single file: "));
+
+        for (int run = 0; run < 2; ++run)
+        {
+            f.drop (InitialPage::SMode, { song });
+            expect (f.waitForPage (RootComponent::startPage));
+        }
+
+        expect (f.root->boxes.size() == 3 && f.root->boxes[2].startsWith ("S-Mode Failed: Could not separate stems:\n"));
+
+        installStandInModel();
+        f.drop (InitialPage::SMode, { song });
+        f.root->switchTo (RootComponent::startPage);
+        expect (f.waitForPage (RootComponent::sModePage));
+        expectEquals (f.page<ProcessingPage>().statusText, juce::String ("Stems ready"));
+    }
+
+    void testRestore()
+    {
+        beginTest ("returns to the page, the folder and the stems that a host has kept");
+        WindowFixture f;
+        installStandInModel();
+        const auto song = f.addSong ("song.wav", 1.0);
+        auto& state = ServiceLocator::uiState_;
+        state.restorePage = RootComponent::browserPage;
+        state.restoreFolder = f.folder.get().getFullPathName();
+        state.smodeSourceFile = song;
+
+        for (const auto isPending : { false, true })
+        {
+            state.restorePending = isPending;
+            f.bus.publish ("state.restored", {});
+            expect (f.page<SampleBrowserPage>().isVisible() == isPending && ! state.restorePending);
+        }
+
+        for (const auto& stem : { song, f.folder.getChildFile ("gone.wav") })
+        {
+            state.restorePending = state.restoreSMode = true;
+            state.smodeStemFiles = { stem };
+            f.bus.publish ("state.restored", {});
+            expect (f.waitForPage (RootComponent::sModePage) && f.smode.sourceFile == song);
+            expectEquals ((int) f.smode.model.stems.size(), stem == song ? 1 : 4);
+            f.root->switchTo (RootComponent::startPage);
+        }
+
+        beginTest ("content that is built anew finds the browser's folder again");
+        f.reopen();
+        expect (f.waitUntil ([&] { return f.page<SampleBrowserPage>().getCurrentFolder() == f.folder.get(); }));
+        expectEquals (f.pagesShown, juce::String ("0"));
+    }
+
+    void testMissingServices()
+    {
+        beginTest ("a missing service is a failure like any other");
+        WindowFixture f;
+        ServiceRegistry none;
+        const juce::ScopedValueSetter<ServiceRegistry*> noServices (ServiceLocator::registry_, &none);
+        const auto song = f.addSong ("song.wav", 0.5);
+
+        f.drop (InitialPage::SMode, { song });
+        f.page<WavePreviewPage>().onExportSelection (song);
+        f.page<WavePreviewPage>().onBatchExport ({ oneSliceOf (song, "A") });
+        expect (f.root->boxes.size() == 3 && f.pagesShown == "0 2 1" && ! f.root->isBatchRunning());
+    }
+};
+
+static WindowFlowTests windowFlowTests;
+
+} // namespace kv5
