@@ -1,3 +1,4 @@
+#include "pages/browser/EqDividerComponent.h"
 #include "support/BrowserFixture.h"
 
 #include <benchmark/benchmark.h>
@@ -32,27 +33,57 @@ void browserPageTurn (benchmark::State& state)
         browser.click (browser.page->nextPageButton_);
 }
 
-/** Between two filters that pass nine samples in ten, and other ones on the first page. */
+/** Between two ranges of the chart that pass nine samples in ten, and other ones on the first page. */
 void browserFilterMove (benchmark::State& state)
 {
     kv5::BrowserFixture browser;
     showLargeFolder (browser);
-    std::set<int> passing[2];
+    const juce::Range<float> rangesHz[] = { { 20.0f, 9020.0f }, { 1020.0f, 20000.0f } };
 
-    for (int i = 0; i < numSamples * 9 / 10; ++i)
-    {
-        passing[0].insert (i);
-        passing[1].insert (numSamples - 1 - i);
-    }
+    for (int i = 0; i < numSamples; ++i)
+        browser.page->analysisCache_[browser.page->files_[i].getFullPathName()].frequency = 20.0f + (float) i;
 
+    browser.page->refillChartFromCache();
     auto move = 0;
 
     for (auto _ : state)
     {
         browser.page->previewCache_->clearAll();
-        browser.page->hasFrequencyFilter_ = true;
-        browser.page->frequencyFilterIndices_ = passing[move++ % 2];
-        browser.page->refreshGrid();
+        browser.page->eqDivider_->selectRange (rangesHz[move++ % 2]);
+    }
+}
+
+/** One more sample, with all the others classified by hand already. */
+void browserClassifyOne (benchmark::State& state)
+{
+    kv5::BrowserFixture browser;
+    showLargeFolder (browser);
+
+    for (const auto& file : browser.page->files_)
+    {
+        browser.page->manuallyClassifiedPaths_.insert (file.getFullPathName());
+        browser.page->manualCategoryOverridesByPath_[file.getFullPathName()] = (int) kv5::DrumCategory::Kick;
+    }
+
+    auto index = 0;
+
+    for (auto _ : state)
+        browser.page->applyClassificationOverride (index++, kv5::DrumCategory::Snare, false);
+}
+
+/** The message thread's share of analysing a folder that is in the cache. */
+void browserKnownFolderAnalysis (benchmark::State& state)
+{
+    kv5::BrowserFixture browser;
+    showLargeFolder (browser);
+
+    for (const auto& file : browser.page->files_)
+        browser.page->analysisCache_[file.getFullPathName()] = { 60.0f, kv5::DrumColors::Kick, {}, false, file.getLastModificationTime().toMilliseconds(), file.getSize(), false };
+
+    for (auto _ : state)
+    {
+        browser.page->startProgressiveEqDividerLoading();
+        pumpMessagesUntil ([&browser] { return ! browser.page->analysisUnfinished_; });
     }
 }
 
@@ -69,4 +100,6 @@ void browserSongFilter (benchmark::State& state)
 
 BENCHMARK (browserPageTurn)->Iterations (100)->Unit (benchmark::kMillisecond);
 BENCHMARK (browserFilterMove)->Iterations (100)->Unit (benchmark::kMillisecond);
+BENCHMARK (browserClassifyOne)->Iterations (10)->Unit (benchmark::kMillisecond);
+BENCHMARK (browserKnownFolderAnalysis)->Iterations (5)->Unit (benchmark::kMillisecond);
 BENCHMARK (browserSongFilter)->Iterations (100)->Unit (benchmark::kMillisecond);

@@ -243,9 +243,9 @@ void App::shutdown()
 
     try
     {
-        ml::DrumMLClassifier::stopBackgroundWork();
         log ("[App] Destroying MainWindow");
         mainWindow.reset();
+        ml::DrumMLClassifier::stopBackgroundWork(); // after the pages, whose workers may still be making the classifier
         destroyServices();
         log ("[App] shutdown() SUCCESS");
     }

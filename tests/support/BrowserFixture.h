@@ -6,6 +6,8 @@
 #include "audio/AudioDeviceService.h"
 #include "audio/AudioFileIO.h"
 #include "audio/MidiMappingService.h"
+#include "ui/ProgressWindow.h"
+#include "classification/ml/DrumMLClassifier.h"
 #include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/SampleTile.h"
 #include "support/FakeAudioDevice.h"
@@ -17,7 +19,7 @@
 namespace kv5
 {
 
-/** The sample browser with its members laid open. It notes its boxes, menus and choosers instead of showing them. */
+/** The sample browser with its members laid open. It notes its boxes, menus, choosers and progress windows instead of showing them. */
 class OpenBrowserPage : public SampleBrowserPage
 {
 public:
@@ -36,7 +38,7 @@ public:
     using Page::gridViewport_, Page::gridContent_, Page::tiles_, Page::currentPage_, Page::pageCount_, Page::progressiveBuildActive_;
 
     using Page::eqWaveColorsByPath_, Page::manuallyClassifiedPaths_, Page::manualCategoryOverridesByPath_, Page::mlResultsByPath_;
-    using Page::analysisCache_, Page::eqDivider_, Page::analysisUnfinished_;
+    using Page::analysisCache_, Page::eqDivider_, Page::analysisUnfinished_, Page::refillChartFromCache;
 
     using Page::previewCache_, Page::playback_, Page::trimBackups_, Page::oneShots_, Page::rewriteSample;
 
@@ -58,6 +60,10 @@ public:
     juce::String chooserTitle;
     juce::File chooserStartFolder;
     std::function<void (const juce::File&)> answerChooser;
+
+    juce::String progressTitle;
+    std::shared_ptr<JobProgress> progress;
+    SafePointer<Component> progressWindow;
 
     /** The texts of the last menu's items, those of sub-menus among them. */
     juce::StringArray getMenuTexts() const
@@ -104,11 +110,20 @@ private:
         chooserStartFolder = startFolder;
         answerChooser = std::move (onChosen);
     }
+
+    std::unique_ptr<Component> showProgress (const juce::String& title, std::shared_ptr<JobProgress> progressOfJob) override
+    {
+        auto window = std::make_unique<Component>();
+        progressTitle = title;
+        progress = std::move (progressOfJob);
+        progressWindow = window.get();
+        return window;
+    }
 };
 
 //==============================================================================
 /** A sample browser, 1200 by 800 in size, over a bus, a sampler, an output without hardware and a folder of its own.
-    The browser's settings and caches are wiped before and after.
+    The browser's settings and caches, and what it taught the classifier, are wiped before and after.
 */
 class BrowserFixture
 {
@@ -249,6 +264,10 @@ private:
                          });
 
         DataPaths::getUserDataDirectory().getChildFile ("cache").deleteRecursively();
+
+        auto& classifier = ml::DrumMLClassifier::getInstance();
+        pumpMessagesUntil ([&classifier] { return classifier.getNumPendingJobs() == 0; });
+        classifier.clearTrainingData();
     }
 };
 

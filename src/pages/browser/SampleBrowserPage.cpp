@@ -6,7 +6,7 @@
 #include "audio/AudioFormats.h"
 #include "audio/MidiMappingService.h"
 #include "audio/SequencerAudioSource.h"
-#include "classification/ml/DrumMLClassifier.h"
+#include "ui/ProgressWindow.h"
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/EqDividerComponent.h"
@@ -33,8 +33,6 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
     previewCache_ = std::make_unique<SamplePreviewCache> (formatManager_, previewCacheConfig);
     previewCache_->addListener (this);
     logLine ("Sample preview cache initialized");
-
-    ml::DrumMLClassifier::getInstance(); // made here, before the workers ask for it
 
     addModeControls();
     setupFolderTreeView();
@@ -339,6 +337,11 @@ void SampleBrowserPage::chooseFolder (const juce::String& title, const juce::Fil
                               if (alive)
                                   answer (chooser->getResult());
                           });
+}
+
+std::unique_ptr<juce::Component> SampleBrowserPage::showProgress (const juce::String& title, std::shared_ptr<JobProgress> progress)
+{
+    return std::make_unique<ProgressWindow> (title, std::move (progress), this);
 }
 
 } // namespace kv5

@@ -7,8 +7,10 @@
 #include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
 #include "variations/EngineColorManager.h"
+#include "pages/browser/SampleAnalysis.h"
 
 #include <set>
+#include <unordered_set>
 
 namespace kv5
 {
@@ -20,6 +22,7 @@ class MidiMappingService;
 class SequencerAudioSource;
 struct BrowserLayout;
 struct CustomCategory;
+struct JobProgress;
 
 /** Shows the samples of a folder, or of the drum library, as pages of twenty tiles to play, sort, trim and export.
 
@@ -37,17 +40,7 @@ public:
     class Tile;
     class OneShot;
 
-    /** What the analysis found in a file, valid while the file keeps its time and size. */
-    struct AnalysisCacheEntry
-    {
-        float frequency = 0.0f; ///< In Hz.
-        juce::Colour colour;
-        DrumAnalyzer::DrumSubType subType = DrumAnalyzer::DrumSubType::Unknown;
-        bool isLoop = false;
-        juce::int64 modTime = 0; ///< In milliseconds since 1970.
-        juce::int64 size = 0;
-        bool silent = false;
-    };
+    using AnalysisCacheEntry = SampleAnalysis;
 
     /** What the learning classifier made of a file. */
     struct MLClassificationData
@@ -266,6 +259,8 @@ public:
     // Analysis: colours, silence and the frequency chart
 
     void startProgressiveEqDividerLoading();
+
+    /** Returns at once. An analysis that is started meanwhile waits for the cache. */
     void loadAnalysisCacheFromDisk();
     void logMLStatus();
 
@@ -330,6 +325,9 @@ protected:
 
     /** The answer is no directory when the user has cancelled. */
     virtual void chooseFolder (const juce::String& title, const juce::File& startFolder, std::function<void (const juce::File&)> onChosen);
+
+    /** The window stays until the result is destroyed or the user cancels. */
+    virtual std::unique_ptr<juce::Component> showProgress (const juce::String& title, std::shared_ptr<JobProgress> progress);
 
     //==============================================================================
     // Shell
@@ -447,7 +445,32 @@ protected:
     void restoreEditInCache (const juce::File& loadedFile);
 
     // Analysis
+    struct AnalysedSample
+    {
+        int index;
+        AnalysisCacheEntry analysis;
+        std::optional<MLClassificationData> learned;
+    };
+
     void createFrequencyChart();
+
+    /** Empties the chart and lifts its filters. Leaves the grid as it is. */
+    void clearChart();
+
+    /** False for a sample that is silent or not analysed. */
+    bool showInChart (int index);
+
+    /** Gives the chart its buttons back, unless an analysis is still filling it. */
+    void completeChart();
+
+    /** Lets the sample's line and tile show what is known by its path. completeChart() is due afterwards. */
+    void showMarkings (int index);
+    void analyseListing();
+    void showAnalysed (const std::vector<AnalysedSample>& results);
+
+    /** A sample that was classified by hand keeps its colour. */
+    void rememberAnalysis (const juce::String& path, const AnalysisCacheEntry& analysis);
+    void finishAnalysis();
 
     /** Drops what the analysis has posted and tells it to stop, without waiting for it. */
     void stopAnalysis();
@@ -458,6 +481,24 @@ protected:
     /** Gives the chart what is known of the listed files, without analysing any. */
     void refillChartFromCache();
     void saveAnalysisCacheToDisk();
+
+    // Classify
+    struct ManualCategory;
+    using AnalysedFiles = std::vector<std::pair<juce::File, AnalysisCacheEntry>>;
+
+    /** The manual category, else the confident learned one, else Unknown. */
+    DrumCategory shownCategoryOf (const juce::String& path) const;
+    void setManualCategory (const juce::String& path, const ManualCategory& manual);
+    void classifySelected (const ManualCategory& manual);
+    void classifyFolder (const juce::File& folder, const ManualCategory& manual);
+
+    /** Lists and analyses under a progress window. The folder, if there is one, takes the category's colour. */
+    void classifyInBackground (std::function<juce::Array<juce::File>()> findFiles, const ManualCategory& manual, const juce::File& folder);
+    void applyClassifications (const AnalysedFiles& analysed, const ManualCategory& manual, const juce::File& folder);
+    void showMarkingsOfPaths (const std::unordered_set<juce::String>& paths);
+
+    /** For a sample that is classified before the analysis has come to it, or after it was cut or moved. */
+    void analyseLater (const juce::File& file);
 
     // Variations
     void handleEngineChanged (int index, const juce::String& engineKey);
@@ -519,8 +560,8 @@ protected:
     std::unordered_map<juce::String, juce::Colour> eqWaveColorsByPath_;
     std::set<juce::String> manuallyClassifiedPaths_;
     std::map<juce::String, int> manualCategoryOverridesByPath_; ///< Values of DrumCategory.
-    std::map<juce::String, MLClassificationData> mlResultsByPath_;
-    std::map<juce::String, AnalysisCacheEntry> analysisCache_;
+    std::unordered_map<juce::String, MLClassificationData> mlResultsByPath_;
+    AnalysisCache analysisCache_;
     std::map<juce::String, juce::File> editedFilesByPath_; ///< The edits of samples that aren't listed now.
     std::map<juce::String, juce::File> trimBackups_;       ///< By the path of the file that was cut.
     std::multiset<juce::String> pathsBeingReloaded_;
@@ -555,9 +596,9 @@ protected:
     PlaybackState playback_;
 
     // Analysis
-    DrumAnalyzer drumAnalyzer_;
     std::unique_ptr<EqDividerComponent> eqDivider_;
-    bool analysisUnfinished_ = false;
+    bool analysisCacheLoaded_ = false, analysisRunning_ = false, analysisUnfinished_ = false;
+    std::unique_ptr<juce::Component> classificationWindow_;
 
     // Variations
     EngineColorManager engineColors_;
@@ -575,7 +616,7 @@ protected:
     // Last, so that their threads end first.
     Worker listingWorker_ { "SampleListing" };
     Worker eqProcessor_ { "EqDividerProcessor" };
-    Worker classificationWorker_ { "SampleClassification" };
+    Worker classificationWorker_ { "SampleClassification" }; ///< Also teaches the classifier and keeps the analysis cache: never cancelled.
     Worker fileWorker_ { "SampleFiles" }; ///< All that writes or moves files, one after another.
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SampleBrowserPage)

@@ -162,13 +162,6 @@ SampleBrowserPage::Tile& SampleBrowserPage::addTile (int position)
     tile.onClassifyOverride_ = [this] (int sample, DrumCategory category, bool reset) { applyClassificationOverride (sample, category, reset); };
     tile.onClick_ = [this] (int sample, bool shift) { handleTileClick (sample, shift); };
 
-    if (const auto learned = mlResultsByPath_.find (tile.file_.getFullPathName()); learned != mlResultsByPath_.end())
-    {
-        tile.mlCategory_ = learned->second.category;
-        tile.mlConfidence_ = learned->second.confidence;
-        tile.wasMLConfident_ = learned->second.confident;
-    }
-
     applyStoredMarkings (tile);
 
     if (const auto shown = shownFile (index); shown != tile.file_)

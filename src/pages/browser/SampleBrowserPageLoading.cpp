@@ -1,7 +1,6 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/ErrorText.h"
 #include "core/TaggedLog.h"
-#include "pages/browser/EqDividerComponent.h"
 #include "pages/browser/SampleListing.h"
 
 namespace kv5
@@ -159,16 +158,11 @@ void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
         if (const auto edit = editedFilesByPath_.extract (files_.getReference (index).getFullPathName()))
             editedFilesByIndex_[index] = edit.mapped();
 
-    for (auto* indices : { &selectedIndices_, &silentIndices_, &frequencyFilterIndices_, &excludedColours_ })
-        indices->clear();
-
+    selectedIndices_.clear();
+    silentIndices_.clear();
     visibleIndices_.clear();
-    hasFrequencyFilter_ = false;
-    filterMinHz_ = lowestFilterHz;
-    filterMaxHz_ = highestFilterHz;
-
-    if (eqDivider_ != nullptr)
-        eqDivider_->clearSamples();
+    analysisUnfinished_ = false;
+    clearChart();
 }
 
 int SampleBrowserPage::indexOfFile (const juce::File& file) const

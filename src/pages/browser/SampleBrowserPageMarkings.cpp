@@ -87,11 +87,17 @@ void SampleBrowserPage::applyStoredMarkings (Tile& tile) const
     if (const auto colour = eqWaveColorsByPath_.find (path); colour != eqWaveColorsByPath_.end())
         tile.waveformColour_ = colour->second;
 
+    if (const auto learned = mlResultsByPath_.find (path); learned != mlResultsByPath_.end())
+    {
+        tile.mlCategory_ = learned->second.category;
+        tile.mlConfidence_ = learned->second.confidence;
+        tile.wasMLConfident_ = learned->second.confident;
+    }
+
     if (manuallyClassifiedPaths_.count (path) > 0)
     {
-        const auto category = manualCategoryOverridesByPath_.find (path);
         tile.isManual_ = true;
-        tile.manualCategory_ = category != manualCategoryOverridesByPath_.end() ? (DrumCategory) category->second : DrumCategory::Custom;
+        tile.manualCategory_ = shownCategoryOf (path);
     }
 
     if (before != std::tie (tile.waveformColour_, tile.isManual_, tile.manualCategory_))

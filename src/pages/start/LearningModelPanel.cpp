@@ -2,6 +2,7 @@
 #include "core/AppSettings.h"
 #include "core/TaggedLog.h"
 #include "pages/start/SettingsLook.h"
+#include "pages/browser/StoredClassifications.h"
 
 #include <numeric>
 
@@ -136,7 +137,7 @@ void LearningModelPanel::refreshData()
 void LearningModelPanel::refreshManualCount()
 {
     juce::StringArray entries;
-    withAppSettings ([&entries] (juce::PropertiesFile& settings) { entries.addTokens (settings.getValue (sampleClassificationsKey), "|", {}); });
+    withAppSettings ([&entries] (juce::PropertiesFile& settings) { entries.addTokens (settings.getValue (StoredClassifications::samplesKey), "|", {}); });
     entries.removeEmptyStrings (false);
 
     manualCount = entries.size();

@@ -103,8 +103,6 @@ private:
     void paintCustomTab (juce::Graphics&, juce::Rectangle<int> content) const;
 
     //==============================================================================
-    static constexpr auto sampleClassificationsKey = "sampleClassifications";
-    static constexpr auto folderClassificationsKey = "folderClassifications";
     static constexpr auto retrainButtonText = "Force Retrain Now";
 
     ml::DrumMLClassifier& classifier;

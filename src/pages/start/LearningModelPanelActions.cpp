@@ -3,6 +3,7 @@
 #include "core/ErrorText.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/SampleBrowserPage.h"
+#include "pages/browser/StoredClassifications.h"
 
 namespace kv5
 {
@@ -170,8 +171,8 @@ void LearningModelPanel::clearManualClassifications()
 {
     const auto saved = withAppSettings ([] (juce::PropertiesFile& settings)
                                         {
-                                            settings.removeValue (sampleClassificationsKey);
-                                            settings.removeValue (folderClassificationsKey);
+                                            settings.removeValue (StoredClassifications::samplesKey);
+                                            settings.removeValue (StoredClassifications::foldersKey);
                                         });
 
     if (! saved)

@@ -1,0 +1,141 @@
+#include "pages/browser/SampleAnalysis.h"
+#include "core/Json.h"
+#include "core/SafeFiles.h"
+#include "audio/AudioFormats.h"
+
+namespace kv5
+{
+
+namespace
+{
+using SubType = DrumAnalyzer::DrumSubType;
+
+constexpr int cacheVersion = 1;
+constexpr float audibleLevel = 0.001f;
+constexpr int framesPerBlock = 4096;
+
+/** A file that can't be read doesn't count as silent: it would be hidden without a word. */
+bool isSilent (const juce::File& file, const std::function<bool()>& shouldStop)
+{
+    const auto reader = openAudioFile (file);
+
+    if (reader == nullptr)
+        return false;
+
+    juce::AudioBuffer<float> block ((int) reader->numChannels, framesPerBlock);
+
+    for (juce::int64 start = 0; start < reader->lengthInSamples && ! shouldStop(); start += framesPerBlock)
+    {
+        const auto numFrames = (int) std::min<juce::int64> (framesPerBlock, reader->lengthInSamples - start);
+
+        if (! reader->read (block.getArrayOfWritePointers(), block.getNumChannels(), start, numFrames)
+            || block.getMagnitude (0, numFrames) >= audibleLevel)
+            return false;
+    }
+
+    return true;
+}
+
+/** What couldn't be read is tried again, since that may change while time and size stay. */
+bool canBeReused (const SampleAnalysis& cached, juce::int64 modTime, juce::int64 size)
+{
+    return cached.modTime == modTime && cached.size == size && (cached.silent || cached.subType != SubType::Unknown);
+}
+
+juce::var toJson (const SampleAnalysis& entry)
+{
+    return jsonObject ({ { "modTime", entry.modTime },
+                         { "size", entry.size },
+                         { "frequency", entry.frequency },
+                         { "colour", entry.colour.toDisplayString (true).toLowerCase() },
+                         { "subType", (int) entry.subType },
+                         { "isLoop", entry.isLoop },
+                         { "silent", entry.silent } });
+}
+
+std::optional<SampleAnalysis> fromJson (const juce::var& json)
+{
+    const int subType = json.getProperty ("subType", -1);
+    const float frequency = json["frequency"];
+
+    if (! juce::isPositiveAndNotGreaterThan (subType, (int) SubType::Unknown) || ! std::isfinite (frequency))
+        return {};
+
+    return SampleAnalysis { frequency, juce::Colour::fromString (json["colour"].toString()), (SubType) subType,
+                            json["isLoop"], json["modTime"], json["size"], json["silent"] };
+}
+} // namespace
+
+std::optional<SampleAnalysis> analyseSample (const juce::File& file, const AnalysisCache& cache, const std::function<bool()>& shouldStop)
+{
+    if (! file.existsAsFile())
+        return {};
+
+    const auto modTime = file.getLastModificationTime().toMilliseconds();
+    const auto size = file.getSize();
+
+    if (const auto cached = cache.find (file.getFullPathName()); cached != cache.end() && canBeReused (cached->second, modTime, size))
+        return cached->second;
+
+    const auto silent = isSilent (file, shouldStop);
+
+    if (shouldStop())
+        return {};
+
+    const auto result = DrumAnalyzer().analyze (file);
+
+    if (file.getFileName().startsWithIgnoreCase ("LOOP_"))
+        return SampleAnalysis { result.dominantFrequency, DrumColors::Loop, SubType::Loop, true, modTime, size, silent };
+
+    return SampleAnalysis { result.dominantFrequency, result.colour, result.subType, false, modTime, size, silent };
+}
+
+DrumCategory categoryOfSubType (SubType subType) noexcept
+{
+    using C = DrumCategory;
+
+    // clang-format off
+    constexpr C categories[] = {
+        C::Kick,  C::Kick,  C::Kick,   C::Kick,                        // Kick to Impact
+        C::Snare, C::Snare, C::Clap,   C::Snare,  C::Snare,            // Snare to Snap
+        C::Tom,   C::Tom,   C::Perc,   C::Perc,   C::Perc,  C::Perc,   // Tom to Percussion
+        C::HiHat, C::HiHat, C::Cymbal, C::Cymbal, C::Perc,  C::Perc,   // HiHatClosed to Tambourine
+    };
+    // clang-format on
+
+    static_assert (std::size (categories) == (size_t) SubType::LongSample);
+    return (size_t) subType < std::size (categories) ? categories[(size_t) subType] : C::Other;
+}
+
+//==============================================================================
+AnalysisCache readAnalysisCache (const juce::File& file)
+{
+    const auto root = parseJson (file);
+    auto* files = root["files"].getDynamicObject();
+    AnalysisCache cache;
+
+    if (files != nullptr && (int) root["version"] == cacheVersion)
+        for (const auto& [path, json] : files->getProperties())
+            if (const auto entry = fromJson (json))
+                cache[path.toString()] = *entry;
+
+    return cache;
+}
+
+bool writeAnalysisCache (const juce::File& file, const AnalysisCache& cache)
+{
+    // Not as one object of the framework, which searches all its keys for each new one.
+    juce::StringArray lines;
+
+    for (const auto& [path, entry] : cache)
+        lines.add ("    " + juce::JSON::toString (path) + ": " + juce::JSON::toString (toJson (entry), true));
+
+    juce::MemoryOutputStream text;
+    text << "{\n  \"version\": " << cacheVersion << ",\n"
+         << "  \"created\": " << juce::Time::getCurrentTime().toISO8601 (true).quoted() << ",\n"
+         << "  \"files\": {\n" << lines.joinIntoString (",\n") << "\n  }\n}\n";
+
+    return file.getParentDirectory().createDirectory() && saveTextSafely (file, text.toUTF8());
+}
+
+} // namespace kv5

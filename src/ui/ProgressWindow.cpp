@@ -1,0 +1,34 @@
+#include "ui/ProgressWindow.h"
+
+namespace kv5
+{
+
+static constexpr int refreshIntervalMs = 50;
+
+ProgressWindow::ProgressWindow (const juce::String& title, std::shared_ptr<JobProgress> progressOfJob, juce::Component* centredOn)
+    : AlertWindow (title, {}, juce::MessageBoxIconType::NoIcon, centredOn), progress (std::move (progressOfJob))
+{
+    addProgressBarComponent (shownFraction);
+    getChildComponent (getNumChildComponents() - 1)->setColour (juce::ProgressBar::backgroundColourId, juce::Colours::black.withAlpha (0.4f));
+    addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
+    enterModalState (true, juce::ModalCallbackFunction::create ([window = SafePointer<ProgressWindow> (this)] (int)
+                                                                {
+                                                                    if (window != nullptr)
+                                                                        window->cancel();
+                                                                }));
+    startTimer (refreshIntervalMs);
+}
+
+void ProgressWindow::timerCallback()
+{
+    shownFraction = progress->fraction;
+}
+
+void ProgressWindow::cancel()
+{
+    progress->cancelled = true;
+    stopTimer();
+    setVisible (false);
+}
+
+} // namespace kv5

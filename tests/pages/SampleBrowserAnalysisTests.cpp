@@ -1,0 +1,376 @@
+#include "core/Json.h"
+#include "classification/CustomCategoryManager.h"
+#include "pages/browser/EqDividerComponent.h"
+#include "pages/browser/StoredClassifications.h"
+#include "support/BrowserFixture.h"
+#include "support/FullDisk.h"
+#include "support/RecordedLog.h"
+
+namespace kv5
+{
+
+namespace
+{
+juce::AudioBuffer<float> silence (int numFrames)
+{
+    juce::AudioBuffer<float> audio (1, numFrames);
+    audio.clear();
+    return audio;
+}
+
+/** A browser that has analysed a kick, a hat, a loop and a silent file. */
+struct AnalysedBrowser : BrowserFixture
+{
+    AnalysedBrowser() { analyse(); }
+
+    void analyse()
+    {
+        show ({ hat, kick, loop, zero });
+        page->startProgressiveEqDividerLoading();
+        finishWork();
+    }
+
+    juce::StringArray buttonNames() const
+    {
+        juce::StringArray names;
+
+        for (auto* button : findWidgets<juce::Button> (*page->eqDivider_))
+            names.add (button->getButtonText().isEmpty() ? button->getTooltip() : button->getButtonText());
+
+        return names;
+    }
+
+    void clickFilter (const juce::String& name) const { click (*findWidgets<juce::Button> (*page->eqDivider_).at ((size_t) buttonNames().indexOf (name))); }
+    void classify (const juce::File& file, DrumCategory category) const { page->applyClassificationOverride (page->indexOfFile (file), category, category == DrumCategory::Other); }
+    juce::String colourOf (const juce::File& file) const { return tileOf (file)->waveformColour_.toString(); }
+
+    void finishTraining()
+    {
+        finishWork();
+        pumpMessagesUntil ([this] { return classifier.getNumPendingJobs() == 0; });
+    }
+
+    ml::DrumMLClassifier& classifier = ml::DrumMLClassifier::getInstance();
+    const juce::File kick = addSample ("kick.wav", signals::kick()), hat = addSample ("hat.wav", signals::hat());
+    const juce::File loop = addSample ("Loop_a.wav", signals::hat()), zero = addSample ("zero.wav", silence (22050));
+    const juce::File cacheFile = DataPaths::getUserDataDirectory().getChildFile ("cache/analysis_cache.json");
+};
+
+struct UserCategory
+{
+    ~UserCategory() { manager.removeCategory (id); }
+
+    CustomCategoryManager& manager = CustomCategoryManager::getInstance();
+    const juce::Uuid id = manager.addCategory ("Zap", 100.0f, 200.0f, juce::Colour (0xff123456), 1, "Z", DrumCategory::Perc);
+    const CustomCategory values = *manager.getCategory (id);
+};
+
+const auto kickCube = DrumAnalyzer::getSubTypeName (DrumAnalyzer::DrumSubType::Kick808);
+const auto hatCube = DrumAnalyzer::getSubTypeName (DrumAnalyzer::DrumSubType::HiHatClosed);
+} // namespace
+
+struct SampleBrowserAnalysisTests : juce::UnitTest
+{
+    SampleBrowserAnalysisTests() : UnitTest ("SampleBrowserAnalysis", "pages") {}
+
+    void runTest() override
+    {
+        testResults();
+        testCache();
+        testFilters();
+        testInterruptions();
+    }
+
+    void testResults()
+    {
+        beginTest ("a loaded folder is coloured, and only what is silent to its end is hidden");
+        AnalysedBrowser f;
+        auto late = silence (140000);
+        late.setSample (0, 139999, 0.002f);
+        f.addSample ("late.wav", late);
+        f.folder.getChildFile ("broken.wav").replaceWithText ("no sound");
+
+        f.load();
+        expect (pumpMessagesUntil ([&] { return ! f.page->silentIndices_.empty(); }) && f.finishWork());
+        expectEquals<juce::String> (f.namesOnPage(), "broken.wav hat.wav kick.wav late.wav Loop_a.wav");
+        expectEquals<juce::String> (f.colourOf (f.kick) + " " + f.colourOf (f.hat) + " " + f.colourOf (f.loop), "ffff0000 ff00ff66 ffffffff");
+        expect (f.page->categoryOf (f.page->indexOfFile (f.hat)) == DrumCategory::HiHat);
+        expect (f.page->categoryOf (f.page->indexOfFile (f.loop)) == DrumCategory::Other && f.page->categoryOf (99) == DrumCategory::Other);
+
+        beginTest ("a trained classifier gives the tiles their letters, and takes them back when it is cleared");
+        const ml::FeatureExtractor extractor;
+        const ml::DrumFeatures features[] = { extractor.extractFeatures (f.kick), extractor.extractFeatures (f.hat) };
+
+        for (int i = 0; i < 50; ++i)
+            f.classifier.recordCorrection (features[i % 2], i % 2 == 0 ? DrumCategory::Tom : DrumCategory::Cymbal, {});
+
+        f.analyse();
+        expect (f.tileOf (f.kick)->wasMLConfident_ && f.page->categoryOf (f.page->indexOfFile (f.kick)) == DrumCategory::Tom);
+        f.clickFilter ("T");
+        expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
+
+        f.classifier.clearTrainingData();
+        f.analyse();
+        expect (! f.tileOf (f.kick)->wasMLConfident_ && ! f.buttonNames().contains ("T"));
+    }
+
+    void testCache()
+    {
+        beginTest ("the next run analyses only what has changed, and keeps the entries of files that are away");
+        RecordedLog logged;
+        AnalysedBrowser f;
+        const auto numAnalysedAtNextStart = [&]
+        {
+            const auto before = logged.count ("[DrumAnalyzer] Result");
+            f.reopen();
+            f.analyse();
+            return logged.count ("[DrumAnalyzer] Result") - before;
+        };
+
+        expectEquals (numAnalysedAtNextStart(), 0);
+        expectEquals (f.namesOnPage() + " " + f.colourOf (f.loop), juce::String ("hat.wav kick.wav Loop_a.wav ffffffff"));
+
+        f.addSample ("kick.wav", signals::loopA());
+        f.hat.deleteFile();
+        expectEquals (numAnalysedAtNextStart(), 1);
+
+        const auto root = parseJson (f.cacheFile);
+        expect ((int) root["version"] == 1 && root["files"].getDynamicObject()->getProperties().size() == 4);
+
+        beginTest ("a cache of another version or form is ignored");
+        for (const auto& text : { f.cacheFile.loadFileAsString().replace ("\"version\": 1", "\"version\": 2"), juce::String ("[1, 2"),
+                                  juce::String (R"({"version": 1, "files": {"/a": 3, "/b": {"subType": 99}}})") })
+        {
+            f.cacheFile.replaceWithText (text);
+            expect (readAnalysisCache (f.cacheFile).empty());
+        }
+
+        const auto oddPath = juce::String::fromUTF8 ("/a \"b\"\\\n\xf0\x9f\xa5\x81.wav");
+        expect (writeAnalysisCache (f.cacheFile, { { oddPath, {} } }) && readAnalysisCache (f.cacheFile).count (oddPath) == 1);
+    }
+
+    void testFilters()
+    {
+        beginTest ("a drag chooses a range when it ends, and a double click gives it up");
+        AnalysedBrowser f;
+        const juce::String all ("hat.wav kick.wav Loop_a.wav");
+        auto& chart = *f.page->eqDivider_;
+        const auto at = [&chart] (double hz) { return mouseEventAt (chart, { juce::roundToInt (chart.getWidth() * std::log10 (hz / 20.0) / 3.0), 60 }); };
+
+        chart.mouseDown (at (100.0));
+        chart.mouseDrag (at (40.0));
+        expectEquals (f.namesOnPage(), all);
+        chart.mouseUp (at (40.0));
+        expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
+
+        chart.mouseDown (at (5000.0));
+        chart.mouseUp (at (5000.0));
+        expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
+        chart.mouseDoubleClick (at (5000.0));
+        expect (f.namesOnPage() == all && ! f.page->hasFrequencyFilter_);
+
+        beginTest ("a cube shows its colour alone until it is clicked again, even after its last sample has gone");
+        expectEquals (f.buttonNames().size(), 3);
+        f.clickFilter (hatCube);
+        expectEquals<juce::String> (f.namesOnPage(), "hat.wav");
+        f.classify (f.hat, DrumCategory::Snare);
+        f.clickFilter (hatCube);
+        expectEquals (f.namesOnPage(), all);
+
+        beginTest ("range and category hold together");
+        f.classify (f.kick, DrumCategory::Snare);
+        f.clickFilter ("S");
+        expectEquals<juce::String> (f.namesOnPage(), "hat.wav kick.wav");
+        chart.selectRange ({ 1000.0f, 20000.0f });
+        expectEquals<juce::String> (f.namesOnPage(), "hat.wav");
+        f.clickFilter ("S");
+        expectEquals<juce::String> (f.namesOnPage(), "hat.wav Loop_a.wav");
+
+        beginTest ("a listing that is shown again gets its chart from what is known, without filters");
+        f.show ({ f.loop, f.kick });
+        f.page->refillChartFromCache();
+        f.clickFilter ("S");
+        expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
+    }
+
+    void testInterruptions()
+    {
+        beginTest ("results never reach another listing, and the page may go while they are on their way");
+        AnalysedBrowser f;
+        const auto many = f.addSamples (40);
+
+        for (int round = 0; round < 5; ++round)
+        {
+            f.show ({ f.zero, f.hat, f.kick });
+            f.page->startProgressiveEqDividerLoading();
+            deliverPostedMessages();
+            f.show (many);
+            f.page->startProgressiveEqDividerLoading();
+            deliverPostedMessages();
+            expect (f.page->silentIndices_.empty());
+            f.reopen();
+        }
+
+        beginTest ("an analysis that was stopped out of view goes on when the page is back");
+        f.show ({ f.zero, f.kick });
+        f.page->startProgressiveEqDividerLoading();
+        f.page->stopBackgroundWork();
+        f.page->setVisible (false);
+        f.finishWork();
+        expect (f.buttonNames().isEmpty());
+
+        f.page->setVisible (true);
+        f.finishWork();
+        expect (f.namesOnPage() == "kick.wav" && f.buttonNames() == juce::StringArray (kickCube));
+    }
+};
+
+//==============================================================================
+struct SampleBrowserClassifyTests : juce::UnitTest
+{
+    SampleBrowserClassifyTests() : UnitTest ("SampleBrowserClassify", "pages") {}
+
+    void runTest() override
+    {
+        testSingleSamples();
+        testSelection();
+        testFolders();
+        testStoredText();
+    }
+
+    static int numStored() { return (int) StoredClassifications::load().samples.size(); }
+
+    void testSingleSamples()
+    {
+        beginTest ("a category given by hand is taught, and outlasts a restart and the analysis");
+        AnalysedBrowser f;
+        const auto odd = f.addSample ("a|b%7C:3.wav");
+        f.show ({ odd, f.kick });
+        f.classify (odd, DrumCategory::Snare);
+        f.classify (f.kick, DrumCategory::Snare);
+
+        f.reopen();
+        expectEquals (f.classifier.getCountsByTag()[ml::HitTag::S], 2);
+        f.show ({ odd, f.kick });
+        f.page->startProgressiveEqDividerLoading();
+        f.finishWork();
+
+        for (const auto& file : { odd, f.kick })
+            expect (f.tileOf (file)->isManual_ && f.tileOf (file)->manualCategory_ == DrumCategory::Snare && f.colourOf (file) == "ff00ffff");
+
+        withAppSettings ([this] (juce::PropertiesFile& settings) { expectEquals (settings.getValue ("sampleClassifications").retainCharacters ("|").length(), 1); });
+
+        beginTest ("a reset brings the analysis colour back, also when that has yet to be found");
+        f.page->analysisCache_.clear();
+        f.classify (f.kick, DrumCategory::Other);
+        f.finishTraining();
+        expect (! f.tileOf (f.kick)->isManual_ && f.colourOf (f.kick) == "ffff0000");
+        expect (numStored() == 1 && f.classifier.getTrainingSampleCount() == 2);
+
+        beginTest ("a user's category is told by the tile's colour");
+        const UserCategory zap;
+        f.tileOf (f.kick)->waveformColour_ = zap.values.color;
+        f.classify (f.kick, DrumCategory::Custom);
+        f.finishTraining();
+        expectEquals (f.classifier.getCountsByCustomCategory()[zap.id.toString()], 1);
+        f.clickFilter ("Z");
+        expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
+
+        beginTest ("what the settings have forgotten doesn't come back with the next save");
+        f.page->folderCategoryColors_[f.folder.get().getFullPathName()] = juce::Colours::red;
+        SampleBrowserPage::forgetManualClassifications();
+        expect (! f.tileOf (f.kick)->isManual_ && f.colourOf (f.kick) == "ffff0000");
+        f.page->saveClassifications();
+        expect (numStored() == 0 && StoredClassifications::load().folderColours.empty());
+
+        beginTest ("a save that fails is told");
+        const FullDisk disk (0);
+        f.page->folderCategoryColors_["/drums"] = juce::Colours::red;
+        f.page->saveClassifications();
+        expect (f.page->messages.size() == 1 && f.page->messages[0].icon == juce::MessageBoxIconType::WarningIcon);
+    }
+
+    void testSelection()
+    {
+        beginTest ("the selection is classified under a window, whatever is listed by then");
+        AnalysedBrowser f;
+        f.page->classifySelectedSamples (DrumCategory::Tom, {});
+        expect (f.page->progress == nullptr);
+
+        f.page->selectedIndices_ = { 0, 1 };
+        f.page->classifySelectedSamples (DrumCategory::Tom, {});
+        expect (f.page->progressWindow != nullptr && f.page->progressTitle == "Classifying Samples");
+        f.show ({ f.loop, f.kick });
+        f.finishTraining();
+        expect (f.page->progressWindow == nullptr && numStored() == 2 && f.classifier.getCountsByTag()[ml::HitTag::T] == 2);
+        expect (f.colourOf (f.kick) == "ffffff00" && ! f.tileOf (f.loop)->isManual_);
+
+        beginTest ("cancelling applies and teaches nothing");
+        f.page->selectAllSamples();
+        f.page->classifySelectedSamples (DrumCategory::Perc, {});
+        f.page->progress->cancelled = true;
+        f.finishTraining();
+        expect (f.colourOf (f.kick) == "ffffff00" && numStored() == 2 && f.classifier.getTrainingSampleCount() == 2);
+
+        beginTest ("Other returns the selection to the analysis");
+        f.page->classifySelectedSamples (DrumCategory::Other, {});
+        f.finishTraining();
+        expect (f.colourOf (f.kick) == "ffff0000" && numStored() == 1 && f.classifier.getTrainingSampleCount() == 2);
+    }
+
+    void testFolders()
+    {
+        beginTest ("a folder is classified with all below it, and keeps its colour over a restart");
+        AnalysedBrowser f;
+        const UserCategory zap;
+        const auto deep = f.addSample ("Kit/Deep/b.WAV");
+        const auto kit = f.addSample ("Kit/a.wav").getParentDirectory();
+
+        const auto coloursAtNextStart = [&]
+        {
+            f.finishTraining();
+            f.reopen();
+            f.show ({ deep });
+            return f.tileOf (deep)->isManual_ ? f.colourOf (deep) : "auto";
+        };
+
+        f.page->classifyFolderSamples (kit, DrumCategory::Clap, {});
+        expectEquals<juce::String> (coloursAtNextStart(), "ffff9966");
+        expectEquals (numStored(), 2);
+
+        f.page->classifyFolderAsCustom (kit, zap.values);
+        expectEquals<juce::String> (coloursAtNextStart(), "ff123456");
+        expectEquals (f.classifier.getCountsByCustomCategory()[zap.id.toString()], 2);
+
+        f.page->classifyFolderSamples (kit, DrumCategory::Other, {});
+        expectEquals<juce::String> (coloursAtNextStart(), "auto");
+
+        beginTest ("a folder without samples stays unmarked");
+        kit.deleteRecursively();
+        kit.createDirectory();
+        f.page->classifyFolderSamples (kit, DrumCategory::Kick, {});
+        f.finishWork();
+        expect (f.page->progressWindow == nullptr && StoredClassifications::load().folderColours.empty());
+    }
+
+    void testStoredText()
+    {
+        beginTest ("stored entries that make no sense are skipped");
+        const BrowserFixture f;
+
+        withAppSettings ([] (juce::PropertiesFile& settings)
+                         {
+                             settings.setValue ("sampleClassifications", "|junk|/a:99:ff000000|/b:1:red|/c:ff000000|:1:ff000000|/d:e%7C.wav:10:00ff9966");
+                             settings.setValue ("folderClassifications", "relative:ff000000|/f|/g:h:FF00FFFF");
+                         });
+
+        const auto stored = StoredClassifications::load();
+        expect (stored.samples.size() == 1 && stored.samples[0].path == "/d:e|.wav" && stored.samples[0].category == DrumCategory::Clap);
+        expect (stored.folderColours == std::map<juce::String, juce::Colour> { { "/g:h", juce::Colours::cyan } });
+    }
+};
+
+static SampleBrowserAnalysisTests sampleBrowserAnalysisTests;
+static SampleBrowserClassifyTests sampleBrowserClassifyTests;
+
+} // namespace kv5
