@@ -1,6 +1,7 @@
 #include "classification/CategoryEditorDialog.h"
 #include "core/DataPaths.h"
 #include "core/EventBus.h"
+#include "ui/TextQuestion.h"
 
 namespace kv5
 {
@@ -245,23 +246,12 @@ void CategoryEditorDialog::comboBoxChanged (juce::ComboBox* box)
 
 void CategoryEditorDialog::askForPresetName()
 {
-    static constexpr auto fieldName = "presetName";
-
-    auto* question = new juce::AlertWindow ("Save Preset", "Enter a name for this preset:", juce::MessageBoxIconType::QuestionIcon);
-    question->addTextEditor (fieldName, currentPresetName_, "Preset Name:");
-    question->addButton ("Save", 1, juce::KeyPress (juce::KeyPress::returnKey));
-    question->addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
-
-    // The window may become active only later, and then gives the focus to its first control: else a button.
-    question->getTextEditor (fieldName)->setExplicitFocusOrder (1);
-
-    const auto onAnswer = [dialog = SafePointer<CategoryEditorDialog> (this), question] (int button)
-    {
-        if (button == 1 && dialog != nullptr)
-            dialog->onPresetNameEntered (question->getTextEditorContents (fieldName));
-    };
-
-    question->enterModalState (true, juce::ModalCallbackFunction::create (onAnswer), true);
+    askForText ({ juce::MessageBoxIconType::QuestionIcon, "Save Preset", "Enter a name for this preset:", "Preset Name:", currentPresetName_, "Save" },
+                [dialog = SafePointer<CategoryEditorDialog> (this)] (const juce::String& typedName)
+                {
+                    if (dialog != nullptr)
+                        dialog->onPresetNameEntered (typedName);
+                });
 }
 
 void CategoryEditorDialog::onPresetNameEntered (const juce::String& typedName)

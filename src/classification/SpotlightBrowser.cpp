@@ -43,8 +43,7 @@ namespace
     /** Leaves out hidden files as the index does: the "._kick.wav" that macOS puts on other file systems holds no sound. */
     juce::Array<juce::File> scanForFiles (const juce::File& folder, const ExtensionFilter& filter, bool recursive)
     {
-        auto files = folder.findChildFiles (juce::File::findFiles | juce::File::ignoreHiddenFiles, recursive, "*",
-                                            juce::File::FollowSymlinks::noCycles);
+        auto files = listFiles (folder, {}, recursive);
         files.removeIf ([&] (const juce::File& file) { return ! filter.accepts (file); });
         return files;
     }

@@ -73,20 +73,45 @@ juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, con
     {
         const auto file = childNamed (folder, stem + (number >= firstNumber ? "_" + juce::String (number) : juce::String()) + ending);
 
-        if (! file.exists())
+        if (! file.exists() && ! file.isSymbolicLink()) // a link to nowhere holds its name too
             return file;
     }
 }
 
-juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive)
+juce::File resolveLinks (const juce::File& file)
 {
-    juce::Array<juce::File> files;
+    const std::unique_ptr<char, decltype (&std::free)> resolved (realpath (file.getFullPathName().toRawUTF8(), nullptr), &std::free);
+    return resolved != nullptr ? juce::File (juce::String::fromUTF8 (resolved.get())) : file;
+}
 
-    for (const auto& entry : juce::RangedDirectoryIterator (folder, recursive, "*", juce::File::findFiles | juce::File::ignoreHiddenFiles,
-                                                            juce::File::FollowSymlinks::noCycles))
-        if (extensions.contains (entry.getFile().getFileExtension().trimCharactersAtStart ("."), true))
-            files.add (entry.getFile());
+juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive,
+                                   const std::function<bool()>& shouldStop)
+{
+    juce::Array<juce::File> files, foldersOnTheWay;
 
+    // The framework's own check for cycles misses those that lead through a folder above the first.
+    const std::function<void (const juce::File&)> scan = [&] (const juce::File& current)
+    {
+        if (! foldersOnTheWay.addIfNotAlreadyThere (resolveLinks (current)))
+            return;
+
+        for (const auto& entry : juce::RangedDirectoryIterator (current, false, "*", juce::File::findFilesAndDirectories | juce::File::ignoreHiddenFiles))
+        {
+            if (shouldStop && shouldStop())
+                break;
+
+            const auto file = entry.getFile();
+
+            if (entry.isDirectory() && recursive)
+                scan (file);
+            else if (! entry.isDirectory() && (extensions.isEmpty() || extensions.contains (file.getFileExtension().substring (1), true)))
+                files.add (file);
+        }
+
+        foldersOnTheWay.removeLast();
+    };
+
+    scan (folder);
     std::sort (files.begin(), files.end());
     return files;
 }

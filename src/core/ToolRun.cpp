@@ -14,6 +14,8 @@ namespace kv5
 
 namespace
 {
+    constexpr int stopCheckIntervalMs = 50;
+
     /** A child in a process group of its own, which leaves neither processes nor descriptors behind. */
     class Child
     {
@@ -54,16 +56,22 @@ namespace
         /** True from its start until waitForExit() has seen it end. */
         bool isRunning() const noexcept { return id > 0; }
 
-        /** False when it fell silent without closing its output. */
-        bool readAll (juce::OutputStream& output, int silenceLimitMs) const
+        /** False when it fell silent without closing its output, or was no longer wanted. */
+        bool readAll (juce::OutputStream& output, int silenceLimitMs, const std::function<bool()>& shouldStop) const
         {
-            for (;;)
+            const auto waitMs = shouldStop ? std::min (silenceLimitMs, stopCheckIntervalMs) : silenceLimitMs;
+
+            for (int silentMs = 0;;)
             {
                 pollfd request { readingEnd, POLLIN, 0 };
-                const auto numReady = poll (&request, 1, silenceLimitMs);
+                const auto numReady = poll (&request, 1, waitMs);
+                silentMs = numReady == 0 ? silentMs + waitMs : 0;
+
+                if ((numReady == 0 && silentMs >= silenceLimitMs) || (shouldStop && shouldStop()))
+                    return false;
 
                 if (numReady == 0)
-                    return false;
+                    continue;
 
                 char chunk[16384];
                 const auto numBytes = numReady > 0 ? read (readingEnd, chunk, sizeof (chunk)) : -1;
@@ -126,7 +134,7 @@ namespace
     };
 } // namespace
 
-ToolRun runTool (const juce::String& tool, const juce::StringArray& arguments, int silenceLimitMs)
+ToolRun runTool (const juce::String& tool, const juce::StringArray& arguments, int silenceLimitMs, const std::function<bool()>& shouldStop)
 {
     Child child (tool, arguments);
 
@@ -135,7 +143,7 @@ ToolRun runTool (const juce::String& tool, const juce::StringArray& arguments, i
 
     juce::MemoryOutputStream output;
 
-    if (! child.readAll (output, silenceLimitMs) || ! child.waitForExit (silenceLimitMs))
+    if (! child.readAll (output, silenceLimitMs, shouldStop) || ! child.waitForExit (silenceLimitMs))
         return { ToolRun::Outcome::timedOut, {} };
 
     return { ToolRun::Outcome::finished, output.toString() };

@@ -5,6 +5,20 @@ namespace kv5
 
 static constexpr int refreshIntervalMs = 50;
 
+void JobProgress::report (double fractionDone, const juce::String& newStatus)
+{
+    const std::lock_guard lock (mutex);
+    fraction = fractionDone;
+    status = newStatus;
+}
+
+juce::String JobProgress::getStatus() const
+{
+    const std::lock_guard lock (mutex);
+    return status;
+}
+
+//==============================================================================
 ProgressWindow::ProgressWindow (const juce::String& title, std::shared_ptr<JobProgress> progressOfJob, juce::Component* centredOn)
     : AlertWindow (title, {}, juce::MessageBoxIconType::NoIcon, centredOn), progress (std::move (progressOfJob))
 {
@@ -22,6 +36,7 @@ ProgressWindow::ProgressWindow (const juce::String& title, std::shared_ptr<JobPr
 void ProgressWindow::timerCallback()
 {
     shownFraction = progress->fraction;
+    setMessage (progress->getStatus());
 }
 
 void ProgressWindow::cancel()

@@ -10,6 +10,14 @@ struct JobProgress
 {
     std::atomic<double> fraction { -1.0 }; ///< Negative while the amount of work is unknown.
     std::atomic<bool> cancelled { false };
+
+    /** For a job that also says what it is doing. */
+    void report (double fractionDone, const juce::String& newStatus);
+    juce::String getStatus() const;
+
+private:
+    mutable std::mutex mutex;
+    juce::String status;
 };
 
 /** A modal window with a bar and "Cancel", open from its construction until it is cancelled or destroyed.

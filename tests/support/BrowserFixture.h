@@ -61,6 +61,10 @@ public:
     juce::File chooserStartFolder;
     std::function<void (const juce::File&)> answerChooser;
 
+    juce::String question;
+    std::function<void (const juce::String&)> answerName;
+    std::function<void (bool)> answerConfirmation;
+
     juce::String progressTitle;
     std::shared_ptr<JobProgress> progress;
     SafePointer<Component> progressWindow;
@@ -109,6 +113,18 @@ private:
         chooserTitle = title;
         chooserStartFolder = startFolder;
         answerChooser = std::move (onChosen);
+    }
+
+    void askForName (const TextQuestion& asked, std::function<void (const juce::String&)> onEntered) override
+    {
+        question = asked.message;
+        answerName = std::move (onEntered);
+    }
+
+    void askToContinue (const juce::String&, const juce::String& text, std::function<void (bool)> onAnswer) override
+    {
+        question = text;
+        answerConfirmation = std::move (onAnswer);
     }
 
     std::unique_ptr<Component> showProgress (const juce::String& title, std::shared_ptr<JobProgress> progressOfJob) override

@@ -70,8 +70,8 @@ SampleBrowserPage::~SampleBrowserPage()
     alive_.expire();
     livingPages_.erase (std::find (livingPages_.begin(), livingPages_.end(), this));
 
-    if (folderTreeView_ != nullptr)
-        folderTreeView_->setRootItem (nullptr);
+    finishPendingMoves();
+    folderTreeView_->setRootItem (nullptr);
 
     previewCache_->removeListener (this);
     cleanupTrimBackups();
@@ -337,6 +337,25 @@ void SampleBrowserPage::chooseFolder (const juce::String& title, const juce::Fil
                               if (alive)
                                   answer (chooser->getResult());
                           });
+}
+
+void SampleBrowserPage::askForName (const TextQuestion& question, std::function<void (const juce::String&)> onEntered)
+{
+    askForText (question, [alive = alive_.token(), answer = std::move (onEntered)] (const juce::String& name)
+                {
+                    if (alive)
+                        answer (name);
+                });
+}
+
+void SampleBrowserPage::askToContinue (const juce::String& title, const juce::String& text, std::function<void (bool)> onAnswer)
+{
+    juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::QuestionIcon, title, text, "Continue", "Cancel", nullptr,
+                                        juce::ModalCallbackFunction::create ([alive = alive_.token(), answer = std::move (onAnswer)] (int button)
+                                                                             {
+                                                                                 if (alive)
+                                                                                     answer (button == 1);
+                                                                             }));
 }
 
 std::unique_ptr<juce::Component> SampleBrowserPage::showProgress (const juce::String& title, std::shared_ptr<JobProgress> progress)

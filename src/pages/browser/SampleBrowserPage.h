@@ -4,11 +4,14 @@
 #include "core/Subscriptions.h"
 #include "core/Worker.h"
 #include "audio/SamplePreviewCache.h"
+#include "ui/TextQuestion.h"
 #include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
 #include "variations/EngineColorManager.h"
+#include "pages/browser/FileTransfer.h"
 #include "pages/browser/SampleAnalysis.h"
 
+#include <future>
 #include <set>
 #include <unordered_set>
 
@@ -217,7 +220,7 @@ public:
     void updateSampleAudio (int index, const juce::AudioBuffer<float>& edited, const juce::String& samplePath);
 
     //==============================================================================
-    // Library: the remembered folders, their tree and their menu
+    // Library: the remembered folders and their tree
 
     /** For the way in from the start page, with no samples to return to. */
     void enterLibraryMode();
@@ -229,7 +232,6 @@ public:
 
     /** A transparent or grey colour takes the mark away. */
     void setFolderCategoryColor (const juce::File& folder, const juce::Colour& colour);
-    void showLibraryContextMenu (const juce::MouseEvent& event, const juce::File& folder);
 
     /** Asks for a folder and hands it to addToLibrary(). */
     void addLibraryFolder();
@@ -241,6 +243,11 @@ public:
     void loadLibraryFolder (const juce::File& folder);
 
     //==============================================================================
+    // FolderMenu: what a right click on a folder of the tree offers
+
+    void showLibraryContextMenu (const juce::MouseEvent& event, const juce::File& folder);
+
+    //==============================================================================
     // FolderCache: the listings of library folders, kept between runs
 
     juce::File getFolderCacheFile() const;
@@ -248,7 +255,7 @@ public:
     void saveFolderCacheToDisk();
 
     //==============================================================================
-    // Moves: samples into other folders, by menu or by a drop on the tree
+    // Moves: samples into other folders, by menu or by a drop on the tree. Like exports, they end later, on the file worker.
 
     void moveSampleToFolder (int index);
     void moveSelectedSamplesToFolder();
@@ -325,6 +332,10 @@ protected:
 
     /** The answer is no directory when the user has cancelled. */
     virtual void chooseFolder (const juce::String& title, const juce::File& startFolder, std::function<void (const juce::File&)> onChosen);
+
+    /** Gives no answer when the user cancels. */
+    virtual void askForName (const TextQuestion& question, std::function<void (const juce::String&)> onEntered);
+    virtual void askToContinue (const juce::String& title, const juce::String& text, std::function<void (bool)> onAnswer);
 
     /** The window stays until the result is destroyed or the user cancels. */
     virtual std::unique_ptr<juce::Component> showProgress (const juce::String& title, std::shared_ptr<JobProgress> progress);
@@ -444,6 +455,51 @@ protected:
     /** The cache has read a sample from its file, after a move or an eviction: the pad must go on playing its edit. */
     void restoreEditInCache (const juce::File& loadedFile);
 
+    // Library
+    void showLibrary();
+    void returnToSamples();
+    void saveLibraryFolders();
+    void showLibraryListing (const juce::File& folder, juce::Array<juce::File> files);
+
+    /** Lists the files with no filter on them. Leaves building the grid to the caller. */
+    void startOnFirstPage (const juce::File& folder, juce::Array<juce::File> files);
+
+    // FolderMenu
+    void handleFolderMenuChoice (int id, const juce::File& folder, const std::vector<CustomCategory>& userCategories);
+    void askForNewFolder (const juce::File& parent);
+    void createFolder (const juce::File& parent, const juce::String& name);
+
+    // FolderCache
+    /** Empty unless the listing is of that time and all its files still exist. */
+    juce::Array<juce::File> findCachedListing (const juce::File& folder, juce::int64 modTime) const;
+    void cacheListing (const juce::File& folder, juce::int64 modTime, const juce::Array<juce::File>& files);
+
+    /** And those of all folders above them, whose times don't tell of the change. */
+    void forgetListingsOf (const std::set<juce::File>& changedFolders);
+    void forgetListingsChangedBy (const TransferReport& report);
+    void writeFolderCache();
+
+    // Moves
+    /** The one way to move samples: what is known of them has followed, and is saved, when onMoved is called. */
+    void moveInBackground (std::function<TransferReport()> move, std::function<void (const TransferReport&)> onMoved);
+    TransferReport followOldestMove();
+
+    /** For the destructor: waits for the moves under way, so that no file is parted from its markings. */
+    void finishPendingMoves();
+    std::vector<juce::File> getFilesAt (const std::vector<int>& indices) const;
+    void askWhereToMove (const juce::String& title, const std::vector<juce::File>& samples);
+    void showDropResult (const TransferReport& report, const juce::File& target, bool moved);
+
+    // Export
+    std::vector<juce::File> getShownSelection() const;
+    void askWhereToExport (const juce::String& folderName);
+    void adoptExportedKit (const TransferReport& report, const juce::File& folder);
+
+    // Segment
+    void askToSegment (const juce::File& folder, int numFiles);
+    void startSegmentation (const juce::File& folder);
+    void showSegmented (const juce::File& folder, const TransferReport& report);
+
     // Analysis
     struct AnalysedSample
     {
@@ -532,6 +588,12 @@ protected:
     juce::Array<juce::File> savedBrowserFiles_;
     juce::File savedBrowserFolder_;
     std::set<int> savedSilentIndices_;
+    bool savedAnalysisUnfinished_ = false;
+
+    // Moves
+    std::deque<std::future<TransferReport>> pendingMoves_; ///< In the order of the file worker's jobs.
+    std::shared_ptr<JobProgress> segmentationProgress_;
+    std::unique_ptr<juce::Component> segmentationWindow_;
 
     // The listing, and what goes by sample index
     std::atomic<int> loadId_ { 0 };

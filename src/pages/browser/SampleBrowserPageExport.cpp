@@ -1,9 +1,153 @@
 #include "pages/browser/SampleBrowserPage.h"
+#include "core/SafeFiles.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
 
-void SampleBrowserPage::showExportDialog() {}
-void SampleBrowserPage::showExportToLibraryDialog() {}
+static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
+static constexpr TaggedLog logExport { "[AUDIO] [SampleBrowser] " };
+
+static constexpr const char* defaultKitName = "My Kit";
+
+static juce::MessageBoxIconType iconFor (const TransferReport& report)
+{
+    return report.numFailed == 0 ? juce::MessageBoxIconType::InfoIcon : juce::MessageBoxIconType::WarningIcon;
+}
+
+static juce::String describeExport (const TransferReport& report, const juce::File& folder)
+{
+    const juce::String numCopied (report.getNumArrived()), place = " samples to:\n" + folder.getFullPathName();
+
+    if (report.numFailed == 0)
+        return "Successfully exported all " + numCopied + place;
+
+    return "Exported " + numCopied + " of " + juce::String (report.getNumArrived() + report.numFailed) + place
+         + "\n\nSome files may have failed to export. Check the log for details.";
+}
+
+static juce::String describeLibraryExport (const TransferReport& report, const juce::File& folder)
+{
+    const juce::String numCopied (report.getNumArrived());
+
+    if (report.numFailed == 0)
+        return "Successfully exported " + numCopied + " samples to:\n" + folder.getFullPathName() + "\n\nThe folder has been added to your Drum Library.";
+
+    return "Exported " + numCopied + " samples.\n" + juce::String (report.numFailed) + " files failed to copy.\n\nLocation: " + folder.getFullPathName();
+}
+
+std::vector<juce::File> SampleBrowserPage::getShownSelection() const
+{
+    std::vector<juce::File> files;
+
+    for (const auto index : selectedIndices_)
+        if (juce::isPositiveAndBelow (index, files_.size()))
+            files.push_back (shownFile (index));
+
+    return files;
+}
+
+//==============================================================================
+void SampleBrowserPage::showExportDialog()
+{
+    chooseFolder ("Select Export Directory", juce::File::getSpecialLocation (juce::File::userDesktopDirectory), [this] (const juce::File& folder)
+                  {
+                      if (folder.isDirectory())
+                          exportSelectedSamples (folder, "Sample_");
+                  });
+}
+
+void SampleBrowserPage::exportSelectedSamples (const juce::File& folder, const juce::String& prefix)
+{
+    const auto sources = getShownSelection();
+
+    if (sources.empty())
+        return logExport ("Nothing to export: no samples selected");
+
+    logExport ("Starting export of " + juce::String (sources.size()) + " samples to: " + folder.getFullPathName());
+
+    fileWorker_.add ([this, sources, folder, prefix] (const Worker::Job& job)
+                     {
+                         const auto report = copyAsNumberedSeries (sources, folder, prefix);
+                         logExport ("Export completed: " + juce::String (report.getNumArrived()) + "/" + juce::String (sources.size()) + " samples");
+
+                         job.post ([this, report, folder]
+                                   {
+                                       forgetListingsOf ({ folder });
+                                       showMessage (iconFor (report), "Export Complete", describeExport (report, folder));
+                                   });
+                     });
+}
+
+//==============================================================================
+void SampleBrowserPage::showExportToLibraryDialog()
+{
+    logLine ("=== showExportToLibraryDialog START ===");
+    logLine ("Selected samples: " + juce::String (selectedIndices_.size()));
+
+    askForName ({ juce::MessageBoxIconType::QuestionIcon, "Export to Drum Library", "Enter a name for the new library folder:", "Folder Name:", defaultKitName, "Next" },
+                [this] (const juce::String& typedName) { askWhereToExport (typedName); });
+}
+
+void SampleBrowserPage::askWhereToExport (const juce::String& folderName)
+{
+    logLine ("Folder name entered: " + folderName.trim());
+    const auto defaultLocation = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory).getChildFile ("DrumLibrary");
+    defaultLocation.createDirectory();
+
+    chooseFolder ("Choose Library Location", defaultLocation, [this, folderName] (const juce::File& baseFolder)
+                  {
+                      if (baseFolder.isDirectory())
+                          exportSelectionToLibrary (folderName, baseFolder);
+                      else
+                          logLine ("Export to library cancelled - no directory selected");
+                  });
+}
+
+void SampleBrowserPage::exportSelectionToLibrary (const juce::String& folderName, const juce::File& baseFolder)
+{
+    const auto sources = getShownSelection();
+
+    if (sources.empty())
+        return logLine ("Nothing to export: no samples selected");
+
+    const auto name = folderName.trim().isEmpty() ? defaultKitName : cleanFileName (folderName.trim());
+    const auto folder = nextFreeFile (baseFolder, name, {}, 1);
+
+    if (! folder.createDirectory())
+        return showMessage (juce::MessageBoxIconType::WarningIcon, "Export Error", "Failed to create folder: " + folder.getFullPathName());
+
+    logLine ("Created export folder: " + folder.getFullPathName());
+
+    // The bytes come from a sample's edit, the markings from the sample.
+    const auto samples = getFilesAt ({ selectedIndices_.begin(), selectedIndices_.end() });
+    std::map<juce::File, juce::File> sampleBySource;
+
+    for (size_t i = 0; i < sources.size(); ++i)
+        sampleBySource[sources[i]] = samples[i];
+
+    fileWorker_.add ([this, sources, sampleBySource, folder] (const Worker::Job& job)
+                     {
+                         auto report = copyIntoFolder (sources, folder);
+
+                         for (auto& copied : report.arrived)
+                             copied.first = sampleBySource.at (copied.first);
+
+                         job.post ([this, report, folder] { adoptExportedKit (report, folder); });
+                     });
+}
+
+void SampleBrowserPage::adoptExportedKit (const TransferReport& report, const juce::File& folder)
+{
+    logLine ("Export complete - Success: " + juce::String (report.getNumArrived()) + ", Failed: " + juce::String (report.numFailed));
+
+    for (const auto& [sample, copy] : report.arrived)
+        copyMarkings (sample, copy);
+
+    saveClassifications();
+    forgetListingsOf ({ folder });
+    addToLibrary (folder);
+    showMessage (iconFor (report), "Export to Library Complete", describeLibraryExport (report, folder));
+}
 
 } // namespace kv5

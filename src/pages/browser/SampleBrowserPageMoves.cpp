@@ -1,9 +1,200 @@
 #include "pages/browser/SampleBrowserPage.h"
+#include "core/ErrorText.h"
+#include "core/TaggedLog.h"
+#include "ui/ProgressWindow.h"
 
 namespace kv5
 {
 
-void SampleBrowserPage::moveSampleToFolder (int) {}
-void SampleBrowserPage::moveSelectedSamplesToFolder() {}
+static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
+
+/** A file that lay in the folder already is where the user wants it. */
+static int countSuccesses (const TransferReport& report)
+{
+    return report.getNumArrived() + report.numSkipped;
+}
+
+//==============================================================================
+void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, std::function<void (const TransferReport&)> onMoved)
+{
+    const auto task = std::make_shared<std::packaged_task<TransferReport()>> (std::move (move));
+
+    fileWorker_.add ([this, task, onMoved] (const Worker::Job& job)
+                     {
+                         (*task)();
+                         job.post ([this, onMoved] { onMoved (followOldestMove()); });
+                     });
+
+    pendingMoves_.push_back (task->get_future());
+}
+
+TransferReport SampleBrowserPage::followOldestMove()
+{
+    TransferReport report;
+
+    try
+    {
+        report = pendingMoves_.front().get();
+    }
+    catch (const std::exception& error)
+    {
+        logLine ("ERROR: Moving stopped - " + describeError (error));
+        report.numFailed = 1;
+    }
+
+    pendingMoves_.pop_front();
+
+    if (! report.arrived.empty())
+    {
+        followMovedFiles (report.arrived);
+        saveClassifications();
+        forgetListingsChangedBy (report);
+    }
+
+    return report;
+}
+
+void SampleBrowserPage::finishPendingMoves()
+{
+    if (segmentationProgress_ != nullptr)
+        segmentationProgress_->cancelled = true;
+
+    while (! pendingMoves_.empty())
+        followOldestMove();
+}
+
+//==============================================================================
+std::vector<juce::File> SampleBrowserPage::getFilesAt (const std::vector<int>& indices) const
+{
+    std::vector<juce::File> files;
+
+    for (const auto index : indices)
+    {
+        if (juce::isPositiveAndBelow (index, files_.size()))
+            files.push_back (files_[index]);
+        else
+            logLine ("Skipping invalid index: " + juce::String (index));
+    }
+
+    return files;
+}
+
+void SampleBrowserPage::moveSampleToFolder (int index)
+{
+    if (juce::isPositiveAndBelow (index, files_.size()))
+        askWhereToMove ("Move Sample to Folder...", { files_[index] });
+    else
+        logLine ("ERROR: Invalid sample index");
+}
+
+void SampleBrowserPage::moveSelectedSamplesToFolder()
+{
+    if (const auto samples = getFilesAt ({ selectedIndices_.begin(), selectedIndices_.end() }); ! samples.empty())
+        askWhereToMove ("Move " + juce::String (samples.size()) + " Samples to Folder...", samples);
+    else
+        logLine ("No samples selected");
+}
+
+void SampleBrowserPage::askWhereToMove (const juce::String& title, const std::vector<juce::File>& samples)
+{
+    auto startFolder = lastMoveTargetFolder_.isDirectory() ? lastMoveTargetFolder_ : currentFolder_;
+
+    if (! startFolder.isDirectory())
+        startFolder = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory);
+
+    // The listing may be another one by the time the user has chosen.
+    chooseFolder (title, startFolder, [this, chosen = std::set (samples.begin(), samples.end())] (const juce::File& destination)
+                  {
+                      std::vector<int> indices;
+
+                      for (int index = 0; index < files_.size(); ++index)
+                          if (chosen.count (files_.getReference (index)) > 0)
+                              indices.push_back (index);
+
+                      if (destination.isDirectory())
+                          moveSamplesToFolder (indices, destination);
+                  });
+}
+
+void SampleBrowserPage::moveSamplesToFolder (const std::vector<int>& indices, const juce::File& destination)
+{
+    if (! destination.isDirectory())
+        return logLine ("ERROR: Destination is not a directory");
+
+    const auto onMoved = [this, destination] (const TransferReport& report)
+    {
+        if (countSuccesses (report) > 0)
+            lastMoveTargetFolder_ = destination;
+
+        const auto moved = "Moved " + juce::String (countSuccesses (report)) + " sample(s)";
+        showMessage (juce::MessageBoxIconType::InfoIcon, "Move Complete",
+                     report.numFailed > 0 ? moved + ". " + juce::String (report.numFailed) + " error(s) occurred."
+                                          : moved + " to " + destination.getFileName());
+        clearSelection();
+        rebuildGrid();
+    };
+
+    moveInBackground ([samples = getFilesAt (indices), destination] { return moveIntoFolder (samples, destination); }, onMoved);
+}
+
+//==============================================================================
+void SampleBrowserPage::handleFilesDroppedOnFolder (const juce::StringArray& paths, const juce::File& target, bool move)
+{
+    if (! target.isDirectory())
+        return logLine ("ERROR: Target is not a directory");
+
+    std::vector<juce::File> sources;
+
+    for (const auto& path : paths)
+        sources.push_back (juce::File::isAbsolutePath (path) ? juce::File (path) : juce::File());
+
+    if (move)
+    {
+        moveInBackground ([sources, target] { return moveIntoFolder (sources, target); },
+                          [this, target] (const TransferReport& report) { showDropResult (report, target, true); });
+        return;
+    }
+
+    fileWorker_.add ([this, sources, target] (const Worker::Job& job)
+                     {
+                         job.post ([this, target, report = copyIntoFolder (sources, target)]
+                                   {
+                                       forgetListingsChangedBy (report);
+                                       showDropResult (report, target, false);
+                                   });
+                     });
+}
+
+void SampleBrowserPage::showDropResult (const TransferReport& report, const juce::File& target, bool moved)
+{
+    const auto numSuccesses = countSuccesses (report);
+
+    if (report.numFailed > 0)
+    {
+        logLine (juce::String (numSuccesses) + " succeeded, " + juce::String (report.numFailed) + " failed");
+        showMessage (juce::MessageBoxIconType::WarningIcon, "Error",
+                     juce::String (report.numFailed) + " sample(s) could not be " + (moved ? "moved" : "copied") + " to " + target.getFileName() + ".");
+    }
+    else
+    {
+        logLine (juce::String (numSuccesses) + (numSuccesses == 1 ? " file " : " files ") + (moved ? "moved" : "copied") + " to " + target.getFileName());
+    }
+
+    const auto hasLeft = moved && ! report.arrived.empty();
+
+    if (hasLeft)
+        rebuildGrid();
+
+    if (! libraryMode_)
+        return;
+
+    if (target == currentLibraryFolder_ || target == currentFolder_)
+        return loadLibraryFolder (target);
+
+    // A new tree names its first folder as the current one, whatever the grid shows.
+    for (const auto& shown : { currentFolder_, currentLibraryFolder_ })
+        if (hasLeft && shown.isDirectory() && report.arrived.front().first.isAChildOf (shown))
+            return loadLibraryFolder (shown);
+}
 
 } // namespace kv5

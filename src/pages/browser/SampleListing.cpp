@@ -1,4 +1,5 @@
 #include "pages/browser/SampleListing.h"
+#include "core/SafeFiles.h"
 #include "classification/SpotlightBrowser.h"
 
 namespace kv5
@@ -32,12 +33,28 @@ juce::Array<juce::File> listSamples (const juce::File& folder, bool fresh, const
         files = scanFolder (folder, shouldStop);
 
     // All lie in one folder, so their paths are in the order of their names, which needn't be cut out for each comparison.
-    std::sort (files.begin(), files.end(), [] (const juce::File& a, const juce::File& b)
-               { return a.getFullPathName().compareIgnoreCase (b.getFullPathName()) < 0; });
+    sortByPath (files);
 
     juce::Logger::writeToLog ("[SampleBrowserPage] Found " + juce::String (files.size()) + " files in "
                               + juce::String (juce::Time::getMillisecondCounterHiRes() - startMs, 1) + "ms (sorted)");
     return files;
+}
+
+juce::Array<juce::File> listLibrarySamples (const juce::File& folder, const std::function<bool()>& shouldStop)
+{
+    auto files = listFiles (folder, { "wav", "mp3", "aiff", "flac", "ogg" }, true, shouldStop);
+    sortByPath (files);
+    return files;
+}
+
+bool isBeforeByPath (const juce::File& a, const juce::File& b)
+{
+    return a.getFullPathName().compareIgnoreCase (b.getFullPathName()) < 0;
+}
+
+void sortByPath (juce::Array<juce::File>& files)
+{
+    std::stable_sort (files.begin(), files.end(), isBeforeByPath);
 }
 
 juce::String songBeforeEarliestMarker (const juce::File& sample)

@@ -12,6 +12,13 @@ namespace kv5
 */
 juce::Array<juce::File> listSamples (const juce::File& folder, bool fresh, const std::function<bool()>& shouldStop);
 
+/** The visible audio files anywhere below a folder of the library, by path. Otherwise as above. */
+juce::Array<juce::File> listLibrarySamples (const juce::File& folder, const std::function<bool()>& shouldStop);
+
+/** Without regard to case. */
+bool isBeforeByPath (const juce::File& a, const juce::File& b);
+void sortByPath (juce::Array<juce::File>& files);
+
 /** The song that a slice is shown with: its name up to the earliest marker, such as "_slice_". Empty for none. */
 juce::String songBeforeEarliestMarker (const juce::File& sample);
 

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/*  Moving and copying the user's samples. Nothing here ever replaces a file, leaves half a file under a sample's
+    name or lets go of a source before its copy is complete. Not for the message thread.
+*/
+
+/** What came of moving or copying several files. */
+struct TransferReport
+{
+    std::vector<std::pair<juce::File, juce::File>> arrived; ///< Each source, and where it or its copy lies now.
+    int numSkipped = 0;                                     ///< Left where they were, on purpose.
+    int numFailed = 0;
+    bool cancelled = false;
+
+    int getNumArrived() const noexcept { return (int) arrived.size(); }
+};
+
+/** False, with everything as it was, when the target's name is taken or the file could not be brought there whole. */
+bool moveWithoutReplacing (const juce::File& source, const juce::File& target);
+bool copyWithoutReplacing (const juce::File& source, const juce::File& target);
+
+bool isSameOrInside (const juce::File& file, const juce::File& folder);
+
+/** The files keep their names; one that is taken gets "_1", "_2" and so on. A file that lies there already is skipped. */
+TransferReport moveIntoFolder (const std::vector<juce::File>& sources, const juce::File& folder);
+
+/** Names as above; a copy into the source's own folder is made too. */
+TransferReport copyIntoFolder (const std::vector<juce::File>& sources, const juce::File& folder);
+
+/** Copies as "<prefix>01.wav", "<prefix>02.aif" and so on. A failure leaves no gap in the numbers. */
+TransferReport copyAsNumberedSeries (const std::vector<juce::File>& sources, const juce::File& folder, const juce::String& prefix);
+
+} // namespace kv5

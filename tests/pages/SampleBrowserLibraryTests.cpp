@@ -1,0 +1,227 @@
+#include "classification/CustomCategoryManager.h"
+#include "support/BrowserFixture.h"
+#include "support/FolderContents.h"
+#include "support/RecordedLog.h"
+
+namespace kv5
+{
+
+struct SampleBrowserLibraryTests : juce::UnitTest
+{
+    SampleBrowserLibraryTests() : UnitTest ("SampleBrowserLibrary", "pages") {}
+
+    void runTest() override
+    {
+        testFolderList();
+        testModes();
+        testCache();
+        testTree();
+        testMenu();
+    }
+
+    void expectText (const juce::String& text, const juce::String& expected) { expectEquals (text, expected); }
+
+    static juce::String storedFolders()
+    {
+        juce::String value;
+        withAppSettings ([&value] (juce::PropertiesFile& settings) { value = settings.getValue ("libraryFolders"); });
+        return value;
+    }
+
+    static juce::String load (BrowserFixture& f, const juce::File& folder)
+    {
+        f.page->loadLibraryFolder (folder);
+        f.finishWork();
+        return f.namesOnPage();
+    }
+
+    void testFolderList()
+    {
+        beginTest ("folders that are gone are left out, shares are kept as they were written");
+        BrowserFixture f;
+        const auto here = f.folder.get().getFullPathName();
+        const auto stored = here + "||/missing|relative|/Volumes/X/Drums|smb://nas/drums";
+        withAppSettings ([&] (juce::PropertiesFile& settings) { settings.setValue ("libraryFolders", stored); });
+        f.reopen();
+        expect (f.page->folderTreeRoot_->getNumSubItems() == 3 && f.page->getLibraryFolder() == f.folder.get());
+        expectText (storedFolders(), stored);
+
+        const auto added = f.addSample ("new/a.wav").getParentDirectory();
+
+        for (const auto& answer : { juce::File(), added, added })
+        {
+            f.click (f.page->addFolderButton_);
+            f.page->answerChooser (answer);
+        }
+
+        f.page->removeLibraryFolder (f.folder.get());
+        expectText (storedFolders(), "/Volumes/X/Drums|smb://nas/drums|" + added.getFullPathName());
+    }
+
+    void testModes()
+    {
+        beginTest ("the way back from the library leads to the samples as they were, whatever is still being listed");
+        BrowserFixture f;
+        auto& page = *f.page;
+        f.addSample ("job/Amber_slice_1.wav");
+        f.addSample ("job/Basalt_slice_1.wav");
+        f.addSample ("job/silent.wav");
+        const auto library = f.addSample ("library/deep/kick.wav").getParentDirectory().getParentDirectory();
+
+        page.onLibraryFolderSelected (library);
+        f.finishWork();
+        expect (page.files_.isEmpty());
+
+        f.load ("job");
+        page.silentIndices_ = { 2 };
+        page.filterBySongName ("Amber");
+        f.click (page.libraryButton_);
+        expect (page.tiles_.isEmpty() && page.folderTreeView_->isVisible() && page.libraryButton_.getButtonText() == "< BACK TO SAMPLES");
+
+        f.click (page.showSelectedButton_);
+        expectText (load (f, library), "kick.wav");
+        expectText (page.showSelectedButton_.getButtonText(), "Show Selected");
+
+        page.loadLibraryFolder (f.folder.get());
+        f.click (page.libraryButton_);
+        expectText (f.namesOnPage(), "Amber_slice_1.wav Basalt_slice_1.wav");
+        f.finishWork();
+        expect (page.files_.size() == 3 && page.getCurrentFolder() == f.folder.getChildFile ("job") && ! page.folderTreeView_->isVisible());
+
+        beginTest ("from the start page there is no way back");
+        page.enterLibraryMode();
+        expect (page.isInLibraryMode() && page.tiles_.isEmpty() && ! page.libraryButton_.isVisible());
+    }
+
+    void testCache()
+    {
+        beginTest ("a listing is shown at once in the next run, until its folder changes or a file is gone");
+        const RecordedLog log;
+        BrowserFixture f;
+
+        for (const auto* name : { "b/B.WAV", "b/a.wav", "A/z.wav", "b/._a.wav", "b/notes.txt" })
+            f.addSample (name);
+
+        f.folder.get().createSymbolicLink (f.folder.getChildFile ("b/loop"), false);
+        expectText (load (f, f.folder.get()), "a.wav B.WAV z.wav");
+        expect (f.page->files_[0].getFileName() == "z.wav" && f.page->files_[2].getFileName() == "B.WAV");
+
+        f.reopen();
+        const auto cacheFile = f.page->getFolderCacheFile();
+        expect (cacheFile.loadFileAsString().startsWith ("{\r\n  \"version\": 1,\r\n  \"created\": "));
+        f.page->loadLibraryFolder (f.folder.get());
+        expectText (f.namesOnPage(), "a.wav B.WAV z.wav");
+
+        f.folder.getChildFile ("b/a.wav").deleteFile();
+        expectText (load (f, f.folder.get()), "B.WAV z.wav");
+
+        f.addSample ("c.wav");
+        f.folder.get().setLastModificationTime (juce::Time::getCurrentTime() + juce::RelativeTime::seconds (5));
+        expectText (load (f, f.folder.get()), "B.WAV c.wav z.wav");
+        expect (log.count ("Some files missing") == 1 && log.count ("Folder modified") == 1 && log.count ("[FOLDER-CACHE-HIT]") == 1);
+
+        beginTest ("of two quick choices the second is shown, and a folder without samples empties the grid");
+        f.page->loadLibraryFolder (f.folder.getChildFile ("A"));
+        expectText (load (f, f.folder.getChildFile ("b")), "B.WAV c.wav z.wav");
+        expectEquals (log.count ("STALE CALLBACK IGNORED"), 1);
+
+        f.folder.getChildFile ("empty").createDirectory();
+        expectText (load (f, f.folder.getChildFile ("empty")), "");
+        expect (f.page->getCurrentFolder() == f.folder.getChildFile ("b"));
+
+        beginTest ("a cache file that isn't understood gives no listing");
+        for (const auto* text : { "[1]", "{", R"({"version": 2, "folders": {"/a": {}}})", R"({"version": 1, "folders": [{}]})", R"({"version": 1, "folders": {"/a": 3}})" })
+        {
+            f.page->folderCache_.clear();
+            cacheFile.replaceWithText (text);
+            f.page->loadFolderCacheFromDisk();
+            expect (f.page->folderCache_.empty(), text);
+        }
+    }
+
+    void testTree()
+    {
+        beginTest ("an opened folder lists its visible sub-folders, which have their colours and load when selected");
+        BrowserFixture f;
+        auto& page = *f.page;
+        writeFiles (f.folder.get(), { "top.WAV=", "top.aif=", "top.txt=", "Zaps/z.wav=", ".cache/c.wav=" });
+        const auto hats = f.addSample ("hats/h.wav").getParentDirectory();
+        page.addToLibrary (f.folder.get());
+        page.enterLibraryMode();
+        page.setFolderCategoryColor (hats, juce::Colours::lime);
+
+        page.findFolderTreeItem (f.folder.get())->setOpen (true);
+        page.rebuildLibraryTree(); // while the old item's folder is being read
+
+        auto& item = *page.findFolderTreeItem (f.folder.get());
+        item.setOpen (true);
+        expect (pumpMessagesUntil ([&] { return item.getNumSubItems() > 0; }));
+        expect (item.getNumSubItems() == 2 && item.getSubItem (0) == page.findFolderTreeItem (hats) && item.getAudioFileCount() == 2);
+        expect (page.findFolderTreeItem (hats)->getCategoryColour() == juce::Colours::lime);
+
+        item.getSubItem (0)->setSelected (true, true);
+        f.finishWork();
+        expectText (f.namesOnPage(), "h.wav");
+
+        page.setFolderCategoryColor (hats, juce::Colours::grey);
+        expect (page.folderCategoryColors_.empty());
+    }
+
+    void testMenu()
+    {
+        BrowserFixture f;
+        auto& page = *f.page;
+        const auto kit = f.addSample ("kit/deep/a.wav").getParentDirectory().getParentDirectory();
+        page.addToLibrary (kit);
+        page.enterLibraryMode();
+
+        const auto choose = [&] (const juce::String& text)
+        {
+            page.findFolderTreeItem (kit)->itemClicked (mouseEventAt (page, {}, juce::ModifierKeys::rightButtonModifier));
+            expect (page.chooseFromMenu (text), text);
+            f.finishWork();
+        };
+
+        beginTest ("a new folder is made inside the clicked one, whatever is typed");
+        for (const auto* typed : { " New ", "../x", "/y", "~", "  ", "New", ".." })
+        {
+            choose ("Create New Folder...");
+            page.answerName (typed);
+        }
+
+        for (const auto* name : { "New", ".._x", "_y", "~" })
+            expect (kit.getChildFile (juce::String ("./") + name).isDirectory(), name);
+
+        expect (page.messages.size() == 2 && page.messages[0].title == "Folder Exists" && page.messages[1].title == "Error");
+        expect (f.folder.get().getNumberOfChildFiles (juce::File::findFilesAndDirectories) == 1 && page.folderTreeView_->isVisible());
+
+        beginTest ("after a refresh a file that was added further down is found");
+        load (f, kit);
+        f.addSample ("kit/deep/b.wav");
+        choose ("Refresh");
+        expectText (load (f, kit), "a.wav b.wav");
+
+        beginTest ("an item classifies as the category it shows, also behind a disabled one");
+        auto& manager = CustomCategoryManager::getInstance();
+        const auto before = manager.getSnapshot();
+        std::vector<CustomCategory> categories (3);
+
+        for (size_t i = 0; i < categories.size(); ++i)
+            categories[i] = { "Own" + juce::String (i), 20.0f, 250.0f, juce::Colour (0xff102030 + (juce::uint32) i), "O", 100, i != 1, DrumCategory::Perc, {} };
+
+        manager.replaceAll (categories);
+        choose ("Own2 (O)");
+        expect (page.findFolderTreeItem (kit)->getCategoryColour() == categories[2].color && ! page.getMenuTexts().contains ("Own1 (O)"));
+        manager.replaceAll (before);
+
+        choose ("Snare (S)");
+        expect (page.categoryOf (0) == DrumCategory::Snare);
+
+        choose ("Remove \"kit\"");
+        expect (page.folderTreeRoot_ == nullptr && kit.getChildFile ("deep/a.wav").existsAsFile());
+    }
+};
+
+static SampleBrowserLibraryTests sampleBrowserLibraryTests;
+
+} // namespace kv5
