@@ -24,6 +24,8 @@ Kv5LookAndFeel::Kv5LookAndFeel()
 {
     setColour (juce::TextButton::buttonColourId, juce::Colour (buttonColour));
     setColour (juce::TextButton::textColourOffId, juce::Colours::whitesmoke);
+    setColour (juce::ProgressBar::backgroundColourId, juce::Colour (0xff11171a));
+    setColour (juce::ProgressBar::foregroundColourId, juce::Colour (0xff006b6b));
 }
 
 void Kv5LookAndFeel::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool highlighted, bool down)

@@ -23,7 +23,6 @@ ProgressWindow::ProgressWindow (const juce::String& title, std::shared_ptr<JobPr
     : AlertWindow (title, {}, juce::MessageBoxIconType::NoIcon, centredOn), progress (std::move (progressOfJob))
 {
     addProgressBarComponent (shownFraction);
-    getChildComponent (getNumChildComponents() - 1)->setColour (juce::ProgressBar::backgroundColourId, juce::Colours::black.withAlpha (0.4f));
     addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
     enterModalState (true, juce::ModalCallbackFunction::create ([window = SafePointer<ProgressWindow> (this)] (int)
                                                                 {

@@ -331,19 +331,19 @@ struct SampleBrowserClassifyTests : juce::UnitTest
             f.finishTraining();
             f.reopen();
             f.show ({ deep });
-            return f.tileOf (deep)->isManual_ ? f.colourOf (deep) : "auto";
+            return (f.tileOf (deep)->isManual_ ? f.colourOf (deep) : "auto") + " " + f.page->folderCategoryColors_[kit.getFullPathName()].toString();
         };
 
         f.page->classifyFolderSamples (kit, DrumCategory::Clap, {});
-        expectEquals<juce::String> (coloursAtNextStart(), "ffff9966");
+        expectEquals<juce::String> (coloursAtNextStart(), "ffff9966 ffff9966");
         expectEquals (numStored(), 2);
 
         f.page->classifyFolderAsCustom (kit, zap.values);
-        expectEquals<juce::String> (coloursAtNextStart(), "ff123456");
+        expectEquals<juce::String> (coloursAtNextStart(), "ff123456 ff123456");
         expectEquals (f.classifier.getCountsByCustomCategory()[zap.id.toString()], 2);
 
         f.page->classifyFolderSamples (kit, DrumCategory::Other, {});
-        expectEquals<juce::String> (coloursAtNextStart(), "auto");
+        expectEquals<juce::String> (coloursAtNextStart(), "auto 0");
 
         beginTest ("a folder without samples stays unmarked");
         kit.deleteRecursively();
