@@ -7,25 +7,30 @@ namespace kv5
 
 static constexpr int numChannels = 2;
 static constexpr double fadeSeconds = 0.005;
+static constexpr double highestRate = 192000.0; // the library throws above
 
 SoundTouchSource::SoundTouchSource (juce::AudioSource* sourceToStretch, bool deleteSourceWhenDeleted)
     : source (sourceToStretch, deleteSourceWhenDeleted)
 {
-    soundTouch.setChannels (numChannels);
-    soundTouch.setSampleRate (48000);
+    setUpForDrums (soundTouch, numChannels, 48000.0);
+}
+
+void SoundTouchSource::setUpForDrums (soundtouch::SoundTouch& stretcher, int channels, double sampleRate)
+{
+    stretcher.setChannels ((unsigned int) channels);
+    stretcher.setSampleRate ((unsigned int) std::min (sampleRate, highestRate));
 
     // Short sequences keep drum hits crisp.
-    soundTouch.setSetting (SETTING_USE_QUICKSEEK, 1);
-    soundTouch.setSetting (SETTING_SEQUENCE_MS, 40);
-    soundTouch.setSetting (SETTING_SEEKWINDOW_MS, 20);
-    soundTouch.setSetting (SETTING_OVERLAP_MS, 8);
+    stretcher.setSetting (SETTING_USE_QUICKSEEK, 1);
+    stretcher.setSetting (SETTING_SEQUENCE_MS, 40);
+    stretcher.setSetting (SETTING_SEEKWINDOW_MS, 20);
+    stretcher.setSetting (SETTING_OVERLAP_MS, 8);
 }
 
 void SoundTouchSource::prepareToPlay (int samplesPerBlockExpected, double sampleRate)
 {
     juce::Logger::writeToLog ("[SoundTouchSource] prepareToPlay called - sampleRate: " + juce::String (sampleRate) + " Hz");
 
-    constexpr double highestRate = 192000.0; // the library throws above
     soundTouch.setSampleRate ((unsigned int) std::min (sampleRate, highestRate));
     fadeFrames = juce::jlimit (1, pullFrames, (int) (sampleRate * fadeSeconds));
 

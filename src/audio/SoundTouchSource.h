@@ -21,6 +21,9 @@ public:
     /** The source may be null, for silence. */
     SoundTouchSource (juce::AudioSource* sourceToStretch, bool deleteSourceWhenDeleted);
 
+    /** The settings it plays with, for whoever renders what was heard. */
+    static void setUpForDrums (soundtouch::SoundTouch& stretcher, int channels, double sampleRate);
+
     void prepareToPlay (int samplesPerBlockExpected, double sampleRate) override;
     void releaseResources() override;
     void getNextAudioBlock (const juce::AudioSourceChannelInfo& info) override;

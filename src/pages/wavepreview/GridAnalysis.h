@@ -1,0 +1,37 @@
+#pragma once
+
+#include "analysis/BeatGrid.h"
+#include "pages/wavepreview/PreviewAudio.h"
+
+// From a detected tempo to a grid with loops. These read the whole audio: for workers.
+
+namespace kv5
+{
+
+/** What the detection makes of a whole file. */
+struct TempoFinding
+{
+    BPMResult detected; ///< As the detectors gave it.
+    BeatGridInfo grid;  ///< In bars of four beats, with the loops of the whole file.
+
+    /** The tempo of the onset function where the result had one and it was trusted, else 0. */
+    float secondBpm = 0.0f;
+    float secondConfidence = 0.0f;
+};
+
+/** Puts the downbeat on the hits, also for a result that was remembered without its phase, and finds the loops. */
+TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio);
+
+/** Loops of whole bars from the first bar line of the selection on, in seconds of the file. */
+std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, juce::Range<double> selection);
+
+inline double getBeatSeconds (const BeatGridInfo& grid) { return 60.0 / grid.bpmResult.bpm; }
+inline double getBarSeconds (const BeatGridInfo& grid) { return grid.beatsPerBar * getBeatSeconds (grid); }
+
+/** A line of the grid that lies this little before the start of a selection counts as its start. */
+constexpr double gridToleranceSeconds = 0.001;
+
+/** Counts the bars of the loops through from 0. */
+void numberBars (std::vector<LoopBoundary>& loops);
+
+} // namespace kv5

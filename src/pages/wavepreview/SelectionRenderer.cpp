@@ -1,0 +1,202 @@
+#include "pages/wavepreview/SelectionRenderer.h"
+
+#include "audio/SoundTouchSource.h"
+#include "core/SafeFiles.h"
+#include "processing/ProcessingCoordinatorService.h"
+
+namespace kv5
+{
+
+namespace
+{
+constexpr int blockFrames = 4096;
+constexpr int fadeFrames = 64;
+constexpr int dynamicsBlockFrames = 512;
+constexpr double shortestPieceSeconds = 0.005;
+constexpr float safePeak = 0.99f;
+
+/** The frames at which the selection starts, is sliced and ends. */
+std::vector<int> findCuts (const PreviewAudio& audio, const SlicePlan& plan)
+{
+    const auto selection = audio.toFrames (plan.getSelection());
+    const auto shortestPiece = juce::roundToInt (shortestPieceSeconds * audio.getSampleRate());
+    std::vector<int> cuts { selection.getStart() };
+
+    for (const auto slice : plan.getSlices())
+    {
+        const auto frames = audio.toFrames (slice);
+
+        for (const auto cut : { frames.getStart(), frames.getEnd() })
+            if (cut - cuts.back() > shortestPiece && selection.getEnd() - cut > shortestPiece)
+                cuts.push_back (cut);
+    }
+
+    cuts.push_back (selection.getEnd());
+    return cuts;
+}
+
+/** Stretches pieces of audio, each on its own: in one run over all of them hits would move by up to 30 ms, and
+    slices would begin with the wrong sound.
+*/
+class PieceStretcher
+{
+public:
+    PieceStretcher (const PreviewAudio& audio, const SoundSettings& sound, juce::AudioBuffer<float>& destination)
+        : input (audio.getBuffer()), output (destination), interleaved ((size_t) (blockFrames * numChannels))
+    {
+        SoundTouchSource::setUpForDrums (stretcher, numChannels, audio.getSampleRate());
+        stretcher.setTempo (sound.speed);
+        stretcher.setPitchSemiTones (sound.pitchSemitones);
+    }
+
+    /** Writes no more than the target holds and leaves the rest of it as it is. False when told to stop. */
+    bool stretch (juce::Range<int> piece, juce::Range<int> target, const SelectionRenderer::StopCheck& shouldStop)
+    {
+        unwritten = target;
+        stretcher.clear();
+
+        for (auto rest = piece; ! rest.isEmpty();)
+        {
+            if (shouldStop())
+                return false;
+
+            const auto numFrames = std::min (blockFrames, rest.getLength());
+            feed (rest.getStart(), numFrames);
+            rest.setStart (rest.getStart() + numFrames);
+            collect();
+        }
+
+        stretcher.flush();
+        collect();
+
+        const auto numFaded = std::min (fadeFrames, target.getLength());
+        output.applyGainRamp (target.getEnd() - numFaded, numFaded, 1.0f, 0.0f);
+        return true;
+    }
+
+private:
+    void feed (int start, int numFrames)
+    {
+        for (int channel = 0; channel < numChannels; ++channel)
+            for (int i = 0; i < numFrames; ++i)
+                interleaved[(size_t) (i * numChannels + channel)] = input.getSample (channel, start + i);
+
+        stretcher.putSamples (interleaved.data(), (unsigned int) numFrames);
+    }
+
+    void collect()
+    {
+        while (const auto numFrames = (int) stretcher.receiveSamples (interleaved.data(), (unsigned int) std::min (blockFrames, unwritten.getLength())))
+        {
+            for (int channel = 0; channel < numChannels; ++channel)
+                for (int i = 0; i < numFrames; ++i)
+                    output.setSample (channel, unwritten.getStart() + i, interleaved[(size_t) (i * numChannels + channel)]);
+
+            unwritten.setStart (unwritten.getStart() + numFrames);
+        }
+    }
+
+    const juce::AudioBuffer<float>& input;
+    juce::AudioBuffer<float>& output;
+    const int numChannels = input.getNumChannels();
+    std::vector<float> interleaved;
+    soundtouch::SoundTouch stretcher;
+    juce::Range<int> unwritten;
+};
+
+std::optional<juce::AudioBuffer<float>> stretchSelection (const PreviewAudio& audio, const SlicePlan& plan, const SoundSettings& sound,
+                                                          const SelectionRenderer::StopCheck& shouldStop)
+{
+    const auto cuts = findCuts (audio, plan);
+    const auto toOutput = [&] (int frame) { return std::round ((frame - cuts.front()) / sound.speed); };
+
+    if (toOutput (cuts.back()) > std::numeric_limits<int>::max())
+        throw std::bad_alloc();
+
+    juce::AudioBuffer<float> output (audio.getBuffer().getNumChannels(), (int) toOutput (cuts.back()));
+    output.clear();
+    PieceStretcher stretcher (audio, sound, output);
+
+    for (size_t i = 1; i < cuts.size(); ++i)
+        if (! stretcher.stretch ({ cuts[i - 1], cuts[i] }, { (int) toOutput (cuts[i - 1]), (int) toOutput (cuts[i]) }, shouldStop))
+            return {};
+
+    return output;
+}
+
+juce::AudioBuffer<float> copySelection (const PreviewAudio& audio, const SlicePlan& plan)
+{
+    const auto frames = audio.toFrames (plan.getSelection());
+    juce::AudioBuffer<float> copy (audio.getBuffer().getNumChannels(), frames.getLength());
+
+    for (int channel = 0; channel < copy.getNumChannels(); ++channel)
+        copy.copyFrom (channel, 0, audio.getBuffer(), channel, frames.getStart(), frames.getLength());
+
+    return copy;
+}
+
+std::optional<juce::File> writeToNewFolder (const juce::AudioBuffer<float>& buffer, double sampleRate)
+{
+    const auto folder = nextFreeFile (juce::File::getSpecialLocation (juce::File::tempDirectory),
+                                      "kv5_selection_" + juce::String (juce::Time::currentTimeMillis()), {});
+    const auto file = folder.getChildFile ("kv5_selection.wav");
+
+    if (folder.createDirectory() && writeWav (file, buffer, 0, buffer.getNumSamples(), sampleRate, 16, buffer.getNumChannels()))
+        return file;
+
+    folder.deleteFile();
+    return {};
+}
+
+BatchExportItem describeExport (const BatchState& state, const juce::File& exportedFile)
+{
+    BatchExportItem item;
+    item.exportedFile = exportedFile;
+    item.sourceFile = state.file;
+    item.songName = state.file.getFileNameWithoutExtension();
+    item.speed = state.sound.speed;
+    item.beatGrid = state.plan.getExportedGrid (item.speed);
+    item.slicePoints = state.plan.getExportedPoints (item.speed);
+    item.jobMode = (int) (item.slicePoints.empty() ? ProcessingMode::TempoFirst : ProcessingMode::GridSlice);
+    return item;
+}
+} // namespace
+
+std::optional<juce::AudioBuffer<float>> SelectionRenderer::render (const PreviewAudio& audio, const SlicePlan& plan, const SoundSettings& sound,
+                                                                   const StopCheck& shouldStop)
+{
+    auto buffer = sound.isStretched() ? stretchSelection (audio, plan, sound, shouldStop) : copySelection (audio, plan);
+
+    if (! buffer || shouldStop())
+        return {};
+
+    if (sound.hasDynamics())
+    {
+        dynamics.prepare (audio.getSampleRate(), dynamicsBlockFrames);
+        dynamics.setParams (sound.dynamics);
+        dynamics.processBuffer (*buffer, audio.getSampleRate(), false);
+    }
+
+    if (const auto peak = buffer->getMagnitude (0, buffer->getNumSamples()); peak > 1.0f)
+        buffer->applyGain (safePeak / peak);
+
+    return buffer;
+}
+
+std::optional<BatchExportItem> SelectionRenderer::exportSelection (const PreviewAudio& audio, const BatchState& state, const StopCheck& shouldStop)
+{
+    try
+    {
+        if (const auto buffer = render (audio, state.plan, state.sound, shouldStop); buffer && ! shouldStop())
+            if (const auto file = writeToNewFolder (*buffer, audio.getSampleRate()))
+                return describeExport (state, *file);
+    }
+    catch (const std::exception& error)
+    {
+        juce::Logger::writeToLog ("[WavePreviewPage] Rendering " + state.file.getFileName() + " failed: " + error.what());
+    }
+
+    return {};
+}
+
+} // namespace kv5

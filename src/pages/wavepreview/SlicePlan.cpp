@@ -1,0 +1,248 @@
+#include "pages/wavepreview/SlicePlan.h"
+
+namespace kv5
+{
+
+namespace
+{
+constexpr double shortestSpanSeconds = 0.05; // of a selection or a loop
+constexpr double shortestLastSliceSeconds = 0.01;
+
+double wrap (double value, double period)
+{
+    return value - period * std::floor (value / period);
+}
+
+/** Loops that follow each other may meet a few frames apart. */
+bool isSameBoundary (double first, double second)
+{
+    return std::abs (first - second) < 0.005;
+}
+
+bool touches (SlicePlan::Span eraser, SlicePlan::Span slice)
+{
+    return slice.intersects (eraser) || slice.contains (eraser.getStart());
+}
+} // namespace
+
+void SlicePlan::setAudioLength (double seconds)
+{
+    if (seconds == beatGrid_.audioLength)
+        return;
+
+    beatGrid_.audioLength = lockedSelectionEnd_ = seconds;
+    lockedSelectionStart_ = 0.0;
+    gridChanged();
+}
+
+void SlicePlan::select (Span span)
+{
+    const Span whole (0.0, beatGrid_.audioLength);
+    span = span.getIntersectionWith (whole);
+
+    if (span.getLength() < shortestSpanSeconds || (span.getStart() <= gridToleranceSeconds && span.getEnd() >= whole.getEnd() - gridToleranceSeconds))
+        span = whole;
+
+    if (span == getSelection())
+        return;
+
+    lockedSelectionStart_ = span.getStart();
+    lockedSelectionEnd_ = span.getEnd();
+    gridChanged();
+}
+
+//==============================================================================
+void SlicePlan::adopt (const BeatGridInfo& detected)
+{
+    setAudioLength (detected.audioLength);
+
+    if (isSetByHand || locked)
+        return;
+
+    beatGrid_.bpmResult = detected.bpmResult;
+    beatGrid_.downbeatTime = detected.downbeatTime;
+    gridChanged();
+
+    if (selectsAll() && beatGrid_.beatsPerBar == detected.beatsPerBar)
+        setLoops (detected.loops);
+}
+
+void SlicePlan::setTempo (double bpm)
+{
+    if (locked)
+        return;
+
+    beatGrid_.bpmResult.bpm = (float) juce::jlimit (slowestBpm, fastestBpm, bpm);
+    isSetByHand = true;
+    gridChanged();
+}
+
+void SlicePlan::setBeatsPerBar (int numBeats)
+{
+    if (locked)
+        return;
+
+    beatGrid_.beatsPerBar = juce::jlimit (fewestBeatsPerBar, mostBeatsPerBar, numBeats);
+    gridChanged();
+}
+
+void SlicePlan::setDownbeat (double seconds)
+{
+    if (locked)
+        return;
+
+    beatGrid_.downbeatTime = seconds;
+    isSetByHand = true;
+    gridChanged();
+}
+
+void SlicePlan::setLoops (std::vector<LoopBoundary> loops)
+{
+    beatGrid_.loops = std::move (loops);
+    loopsAreStale = false;
+}
+
+void SlicePlan::gridChanged()
+{
+    beatGrid_.downbeatTime = wrap (beatGrid_.downbeatTime, getBarSeconds (beatGrid_));
+    beatGrid_.recalculateBeats();
+    loopsAreStale = true;
+    layPoints();
+}
+
+//==============================================================================
+void SlicePlan::setGranularity (Granularity newGranularity)
+{
+    granularity = newGranularity;
+    layPoints();
+}
+
+double SlicePlan::getUnitSeconds() const
+{
+    const auto bar = getBarSeconds (beatGrid_), beat = getBeatSeconds (beatGrid_);
+    const double units[] { bar, bar / 2.0, beat, beat / 2.0, beat / 4.0 };
+    return units[(size_t) granularity];
+}
+
+void SlicePlan::layPoints()
+{
+    const auto unit = getUnitSeconds();
+    const auto pointAt = [&] (double index) { return beatGrid_.downbeatTime + index * unit; };
+
+    points.clear();
+
+    for (auto index = std::ceil ((lockedSelectionStart_ - gridToleranceSeconds - beatGrid_.downbeatTime) / unit);
+         pointAt (index) < lockedSelectionEnd_ - shortestLastSliceSeconds; ++index)
+        points.push_back (std::max (lockedSelectionStart_, pointAt (index)));
+
+    if (points.empty())
+        points.push_back (lockedSelectionStart_);
+}
+
+std::vector<double> SlicePlan::getActivePoints() const
+{
+    return autoSliceMode_ ? std::vector<double>() : points;
+}
+
+std::vector<SlicePlan::Span> SlicePlan::getSlices() const
+{
+    std::vector<Span> slices;
+
+    if (autoSliceMode_)
+        for (const auto& loop : beatGrid_.loops)
+            slices.emplace_back (loop.startTime, loop.endTime);
+    else
+        for (size_t i = 0; i < points.size(); ++i)
+            slices.emplace_back (points[i], i + 1 < points.size() ? points[i + 1] : lockedSelectionEnd_);
+
+    return slices;
+}
+
+void SlicePlan::erase (Span span)
+{
+    const auto slices = getSlices();
+    auto& loops = beatGrid_.loops;
+
+    for (auto i = (std::ptrdiff_t) slices.size(); --i >= 0;)
+    {
+        if (! touches (span, slices[(size_t) i]))
+            continue;
+
+        if (! autoSliceMode_)
+            points.erase (points.begin() + i);
+        else if (loops.size() > 1)
+            loops.erase (loops.begin() + i);
+    }
+
+    numberBars (loops);
+}
+
+double SlicePlan::moveBoundary (double from, double to)
+{
+    auto earliest = lockedSelectionStart_, latest = lockedSelectionEnd_;
+
+    for (const auto& loop : beatGrid_.loops)
+    {
+        if (isSameBoundary (loop.endTime, from))
+            earliest = std::max (earliest, loop.startTime + shortestSpanSeconds);
+        else if (isSameBoundary (loop.startTime, from))
+            latest = std::min (latest, loop.endTime - shortestSpanSeconds);
+        else if (loop.endTime < from)
+            earliest = std::max (earliest, loop.endTime);
+        else
+            latest = std::min (latest, loop.startTime);
+    }
+
+    if (earliest > latest)
+        return from;
+
+    to = juce::jlimit (earliest, latest, to);
+
+    for (auto& loop : beatGrid_.loops)
+    {
+        for (auto* edge : { &loop.startTime, &loop.endTime })
+        {
+            if (isSameBoundary (*edge, from))
+            {
+                *edge = to;
+                loop.numBars = std::max (1, juce::roundToInt ((loop.endTime - loop.startTime) / getBarSeconds (beatGrid_)));
+            }
+        }
+    }
+
+    numberBars (beatGrid_.loops);
+    return to;
+}
+
+//==============================================================================
+BeatGridInfo SlicePlan::getExportedGrid (double speed) const
+{
+    const auto atSpeed = [&] (double time) { return lockedSelectionStart_ + (time - lockedSelectionStart_) / speed; };
+
+    auto grid = beatGrid_;
+    grid.bpmResult.bpm = (float) (grid.bpmResult.bpm * speed);
+    grid.downbeatTime = wrap (atSpeed (grid.downbeatTime), getBarSeconds (grid));
+    grid.audioLength = atSpeed (grid.audioLength);
+    grid.selectionOffset = lockedSelectionStart_;
+
+    for (auto& loop : grid.loops)
+    {
+        loop.startTime = atSpeed (loop.startTime);
+        loop.endTime = atSpeed (loop.endTime);
+    }
+
+    grid.recalculateBeats();
+    return grid;
+}
+
+std::vector<double> SlicePlan::getExportedPoints (double speed) const
+{
+    auto exported = getActivePoints();
+
+    for (auto& point : exported)
+        point = (point - lockedSelectionStart_) / speed;
+
+    return exported;
+}
+
+} // namespace kv5

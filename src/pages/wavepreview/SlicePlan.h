@@ -1,0 +1,96 @@
+#pragma once
+
+#include "pages/wavepreview/GridAnalysis.h"
+
+namespace kv5
+{
+
+/** Where one file is to be cut: the selection, the beat grid over it, and the loops or the points on that grid.
+
+    All times are seconds in the source file. In AUTO mode the slices are the loops of the grid, in MANUAL mode
+    they run from one point to the next.
+*/
+class SlicePlan
+{
+public:
+    using Span = juce::Range<double>;
+
+    enum class Granularity
+    {
+        bar,
+        halfBar,
+        beat,
+        halfBeat,
+        quarterBeat
+    };
+
+    static constexpr double slowestBpm = 30.0, fastestBpm = 300.0;
+    static constexpr int fewestBeatsPerBar = 3, mostBeatsPerBar = 8;
+
+    /** A new length selects everything. */
+    void setAudioLength (double seconds);
+
+    /** A span too short to be meant selects everything. */
+    void select (Span span);
+    void selectAll() { select ({}); }
+    Span getSelection() const noexcept { return { lockedSelectionStart_, lockedSelectionEnd_ }; }
+    bool selectsAll() const noexcept { return getSelection() == Span (0.0, beatGrid_.audioLength); }
+
+    //==============================================================================
+    const BeatGridInfo& getGrid() const noexcept { return beatGrid_; }
+
+    /** Takes over a detected grid of the whole file, unless the user has set tempo or downbeat by now. */
+    void adopt (const BeatGridInfo& detected);
+
+    // A locked grid refuses these three.
+    void setTempo (double bpm);
+    void setBeatsPerBar (int numBeats);
+    void setDownbeat (double seconds); ///< Any bar line will do: the grid keeps its first.
+
+    void setLocked (bool shouldLock) noexcept { locked = shouldLock; }
+    bool isLocked() const noexcept { return locked; }
+
+    /** True from a change of grid or selection until the loops have been found anew. */
+    bool needsLoops() const noexcept { return loopsAreStale; }
+    void setLoops (std::vector<LoopBoundary> loops);
+
+    //==============================================================================
+    void setAutoMode (bool shouldBeAuto) noexcept { autoSliceMode_ = shouldBeAuto; }
+    bool isAutoMode() const noexcept { return autoSliceMode_; }
+
+    /** Brings erased points back, as any change of grid or selection does. */
+    void setGranularity (Granularity newGranularity);
+    Granularity getGranularity() const noexcept { return granularity; }
+
+    /** Empty in AUTO mode. */
+    std::vector<double> getActivePoints() const;
+    std::vector<Span> getSlices() const;
+
+    /** Removes the slices that the span touches. One loop always stays, or the job would look for loops of its own. */
+    void erase (Span span);
+
+    /** Moves the loop edges that lie at one time as far towards another as they can go, and returns where that is. */
+    double moveBoundary (double from, double to);
+
+    //==============================================================================
+    /** The grid of the selection played at that speed. Its times still count from the beginning of the source file. */
+    BeatGridInfo getExportedGrid (double speed) const;
+
+    /** The active points in seconds of the exported file. */
+    std::vector<double> getExportedPoints (double speed) const;
+
+private:
+    void gridChanged();
+    void layPoints();
+    double getUnitSeconds() const;
+
+    BeatGridInfo beatGrid_;
+    double lockedSelectionStart_ = 0.0, lockedSelectionEnd_ = 0.0;
+    bool autoSliceMode_ = true;
+
+    Granularity granularity = Granularity::beat;
+    std::vector<double> points;
+    bool locked = false, isSetByHand = false, loopsAreStale = false;
+};
+
+} // namespace kv5

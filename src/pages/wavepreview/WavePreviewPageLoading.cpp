@@ -1,0 +1,198 @@
+#include "pages/wavepreview/WavePreviewPage.h"
+
+#include "analysis/BeatAnalysisService.h"
+#include "core/AppAccess.h"
+
+namespace kv5
+{
+
+/** Empty for a file that can't be read or is too much for the memory. */
+static std::optional<TempoFinding> analyseFile (const juce::File& file, BeatAnalysisService& analysis, const Worker::Job& job)
+{
+    try
+    {
+        if (const auto audio = PreviewAudio::load (file, job.stopCheck()); audio != nullptr && ! job.shouldStop())
+            return layGrid (analysis.detectBPM (audio->getBuffer(), audio->getSampleRate()), *audio);
+    }
+    catch (const std::exception& error)
+    {
+        juce::Logger::writeToLog ("[WavePreviewPage] Analysing " + file.getFileName() + " failed: " + error.what());
+    }
+
+    return {};
+}
+
+void WavePreviewPage::loadFile (const juce::File& file)
+{
+    logLine ("Loading " + file.getFullPathName());
+    beginWith ({ file }, false);
+}
+
+void WavePreviewPage::loadMultipleFiles (const std::vector<juce::File>& files)
+{
+    logLine ("Batch of " + countOf (files.size(), "file"));
+
+    if (files.empty())
+        return;
+
+    beginWith (files, true);
+    analyseBatch();
+}
+
+void WavePreviewPage::beginWith (const std::vector<juce::File>& files, bool asBatch)
+{
+    batchAnalyser_.cancel();
+    exporter_.cancel();
+    exportStatus_.clear();
+
+    states_.clear();
+
+    for (const auto& file : files)
+        states_.push_back ({ file });
+
+    batchMode_ = asBatch;
+    batchPaused_ = false;
+    showsGrid_ = true;
+    showFile (0);
+    goToStep (PreparationStep::length);
+}
+
+void WavePreviewPage::showFile (size_t index)
+{
+    if (index >= states_.size())
+        return;
+
+    cancelLoopSearch();
+    shownIndex_ = index;
+    zoomed_ = false;
+    audio_ = nullptr;
+    player_.load (nullptr);
+    followPlayback();
+
+    const auto& state = shown();
+    tempoSlider_.setValue (state.sound.speed, juce::dontSendNotification);
+    pitchSlider_.setValue (state.sound.pitchSemitones, juce::dontSendNotification);
+    dynamicsPanel_.load (state.sound.dynamics);
+    applySound();
+    refresh();
+
+    auto* analysis = batchMode_ ? nullptr : AppAccess::service<BeatAnalysisService> ("beatAnalysis");
+
+    loader_.replace ([this, file = state.file, analysis] (const Worker::Job& job)
+                     {
+                         const auto audio = PreviewAudio::load (file, job.stopCheck());
+                         job.post ([this, audio, analysis] { audioLoaded (audio, analysis != nullptr); });
+
+                         // A detection can't be stopped; its answer is dropped when another file has come since.
+                         if (audio != nullptr && analysis != nullptr && ! job.shouldStop())
+                             analysis->detectBPMAsync (audio->getBuffer(), audio->getSampleRate(),
+                                                       [this, job] (BPMResult result) { job.post ([this, result] { tempoDetected (result); }); });
+                     });
+}
+
+void WavePreviewPage::audioLoaded (std::shared_ptr<const PreviewAudio> audio, bool detectsTempo)
+{
+    auto& state = shown();
+
+    if (audio == nullptr)
+    {
+        logLine ("Could not open " + state.file.getFullPathName());
+        state.status = BatchState::Status::unreadable;
+        guide_.setVisible (false);
+        refresh();
+
+        // A batch names all that it leaves out when it is exported.
+        if (! batchMode_)
+            showWarning ("Could not open " + state.file.getFileName(), "The file is missing, damaged or in a format that can't be read.");
+
+        return;
+    }
+
+    audio_ = std::move (audio);
+    player_.load (audio_);
+    state.plan.setAudioLength (audio_->getSeconds());
+
+    if (! detectsTempo && ! batchMode_)
+        state.status = BatchState::Status::analysed;
+
+    if (state.plan.needsLoops())
+        findLoops();
+
+    refresh();
+}
+
+void WavePreviewPage::tempoDetected (const BPMResult& result)
+{
+    loader_.add ([this, result, audio = audio_] (const Worker::Job& job)
+                 { job.post ([this, finding = layGrid (result, *audio)] { fileAnalysed (0, finding); }); });
+}
+
+void WavePreviewPage::fileAnalysed (size_t index, const std::optional<TempoFinding>& finding)
+{
+    if (finding)
+        states_[index].adopt (*finding);
+    else
+        states_[index].status = BatchState::Status::unreadable;
+
+    if (index == shownIndex_ && shown().plan.needsLoops())
+        findLoops();
+
+    refresh();
+}
+
+//==============================================================================
+// One file after the other and with one instance of the service, since each file and each model fills the memory.
+void WavePreviewPage::analyseBatch()
+{
+    std::vector<std::pair<size_t, juce::File>> waiting;
+
+    for (size_t i = 0; i < states_.size(); ++i)
+        if (states_[i].status == BatchState::Status::waiting)
+            waiting.emplace_back (i, states_[i].file);
+
+    if (waiting.empty())
+        return;
+
+    batchAnalyser_.replace ([this, waiting] (const Worker::Job& job)
+                            {
+                                EventBus bus;
+                                BeatAnalysisService analysis (bus);
+                                analysis.initialise();
+
+                                for (auto next = waiting.begin(); next != waiting.end() && ! job.shouldStop(); ++next)
+                                    job.post ([this, index = next->first, finding = analyseFile (next->second, analysis, job)] { fileAnalysed (index, finding); });
+
+                                analysis.shutdown();
+                            });
+}
+
+size_t WavePreviewPage::countWaitingFiles() const
+{
+    return (size_t) std::count_if (states_.begin(), states_.end(), [] (const auto& state) { return state.status == BatchState::Status::waiting; });
+}
+
+//==============================================================================
+void WavePreviewPage::findLoops()
+{
+    cancelLoopSearch();
+
+    if (audio_ == nullptr || shown().status != BatchState::Status::analysed)
+        return;
+
+    loopFinder_.add ([this, audio = audio_, plan = shown().plan] (const Worker::Job& job)
+                     {
+                         job.post ([this, loops = kv5::findLoops (*audio, plan.getGrid(), plan.getSelection())]
+                                   {
+                                       shown().plan.setLoops (loops);
+                                       refresh();
+                                   });
+                     });
+}
+
+void WavePreviewPage::cancelLoopSearch()
+{
+    stopTimer (loopSearchTimer);
+    loopFinder_.cancel();
+}
+
+} // namespace kv5
