@@ -1,0 +1,95 @@
+#pragma once
+
+#include "patterns/StepPattern.h"
+
+namespace kv5
+{
+
+/** One instrument of the step sequencer: its hits, its sample and its settings. */
+struct SequencerRow
+{
+    static constexpr float minVolumeDb = -24.0f, maxVolumeDb = 6.0f;
+
+    SequencerRow (int numSteps, const juce::String& rowName);
+
+    /** Has the track's first sixteen steps. */
+    static SequencerRow fromTrack (const DrumTrack& track, int numSteps);
+
+    /** Role, category and note go by the words in the name. */
+    static SequencerRow fromName (const juce::String& name, int numSteps);
+
+    int getNumSteps() const noexcept { return (int) cells.size(); }
+    bool hasStep (int step) const noexcept { return juce::isPositiveAndBelow (step, getNumSteps()); }
+    bool isOn (int step) const noexcept { return hasStep (step) && cells[(size_t) step] != 0; }
+    float getGain() const noexcept { return juce::Decibels::decibelsToGain (volumeDb); }
+
+    /** Switching off also takes the roll away. */
+    void setCell (int step, bool on);
+
+    /** The details stay. */
+    void clearCells();
+
+    /** Takes the bytes from `firstStep` on, as far as both reach. The details stay. */
+    void overwrite (const StepRow& steps, int firstStep = 0);
+
+    /** Repeats the pattern and its rolls over the whole row. Returns the number of rolls. */
+    int tile (const RhythmicPattern& pattern);
+
+    /** Keeps every hit at its place in time, as near as the new number of steps allows. */
+    void resample (int numSteps);
+
+    /** Cuts steps off the end or adds rests. */
+    void resize (int numSteps);
+
+    StepRow cells;                 ///< What is on. A detail's own `active` may say otherwise.
+    std::vector<StepData> details; ///< As many as cells.
+    juce::String name;
+    juce::File file;
+    juce::Colour colour = juce::Colours::cyan;
+    int sampleIndex = -1; ///< Of the file in the browser's list.
+    DrumCategory category = DrumCategory::Other;
+    PatternRole role = PatternRole::Kick;
+    int midiNote = 75; ///< In General MIDI.
+    float volumeDb = 0.0f;
+    float highlight = 0.0f; ///< Fades from 1 to 0.
+    bool locked = false, soloed = false;
+};
+
+/** The pattern that the step sequencer edits. A plain value: a render works on a copy. */
+struct SequencerGrid
+{
+    static constexpr int maxBars = 4;
+
+    int getNumRows() const noexcept { return (int) rows.size(); }
+    int getStepsPerBar() const noexcept { return numSteps / bars; }
+    int getNumBeats() const noexcept { return bars * beatsPerBar; }
+    double getSeconds() const noexcept { return getNumBeats() * 60.0 / tempo; }
+
+    /** Null outside the grid. */
+    SequencerRow* findRow (int row) noexcept { return juce::isPositiveAndBelow (row, getNumRows()) ? &rows[(size_t) row] : nullptr; }
+    const SequencerRow* findRow (int row) const noexcept { return juce::isPositiveAndBelow (row, getNumRows()) ? &rows[(size_t) row] : nullptr; }
+
+    bool isEmpty() const noexcept;
+    bool hasAnySoloed() const noexcept;
+
+    /** By how much of a step the swing moves every second one. */
+    double getSwingShift() const noexcept { return juce::jlimit (0.0, 0.75, swing * 0.01) * 0.5; }
+
+    /** How long the editor's own clock waits after that step. */
+    int getMillisecondsAfter (int step) const noexcept;
+
+    /** Changes the resolution: the pattern lasts as long as before. */
+    void resample (int newNumSteps);
+
+    /** Changes the length: the steps of a bar stay. */
+    void setBars (int newBars);
+
+    std::vector<SequencerRow> rows;
+    int numSteps = 16; ///< Of every row, over all bars. At least 1.
+    int bars = 1;
+    int beatsPerBar = 4;
+    double tempo = 120.0;
+    double swing = 0.0; ///< In percent.
+};
+
+} // namespace kv5
