@@ -1,0 +1,120 @@
+#include "pages/browser/SampleTile.h"
+#include "support/WindowFixture.h"
+
+namespace kv5
+{
+
+/** From a file dropped on the window to its slices in the browser, by the buttons that a user presses. */
+struct WholeRoadTests : juce::UnitTest
+{
+    WholeRoadTests() : UnitTest ("WholeRoad", "app") {}
+
+    void runTest() override
+    {
+        testSong();
+        testLoopByGrid();
+        testSeveralSongs();
+    }
+
+    /** As soon as the wave preview page lets it be pressed. */
+    void press (WindowFixture& f, const juce::StringArray& texts)
+    {
+        for (const auto& text : texts)
+        {
+            juce::Button* button = nullptr;
+
+            const auto isOffered = [&]
+            {
+                for (auto* candidate : findWidgets<juce::Button> (f.page<WavePreviewPage>()))
+                    if (candidate->getButtonText() == text && candidate->isVisible() && candidate->isEnabled())
+                        button = candidate;
+
+                return button != nullptr;
+            };
+
+            expect (f.waitUntil (isOffered), text);
+
+            if (button != nullptr)
+                button->triggerClick();
+
+            deliverPostedMessages();
+        }
+    }
+
+    void expectAnalysis (WindowFixture& f)
+    {
+        expect (f.waitForPage (RootComponent::wavePreviewPage));
+        expect (f.waitUntil ([&] { return hasVisibleLabel (f.page<WavePreviewPage>(), "128.0 BPM, 2 loops"); }));
+    }
+
+    void testSong()
+    {
+        beginTest ("a song is separated and cut into its loops and hits, which sound when they are clicked");
+        WindowFixture f;
+        installStandInModel();
+        f.drop (InitialPage::FullSong, { f.addSong ("song.wav") });
+        expectAnalysis (f);
+        press (f, { "Continue", "Continue", "Continue", "PROCESS" });
+        expect (f.waitForSlices() && f.root->boxes.isEmpty());
+        expectEquals (f.pagesShown, juce::String ("0 2 1 2 3"));
+
+        auto& browser = f.page<SampleBrowserPage>();
+        expectEquals (f.slices ("LOOP*").joinIntoString (" "), juce::String ("LOOP_001_4bar_128.0bpm.wav LOOP_002_4bar_128.0bpm.wav"));
+        expect (! f.slices ("sample_*").isEmpty());
+
+        for (const auto& name : f.slices ("LOOP*"))
+            expectWithinAbsoluteError (readWholeFile (browser.getCurrentFolder().getChildFile (name))->buffer.getNumSamples(), 330750, 60);
+
+        const auto isColouredAsLoopOrNot = [] (auto* tile) { return tile->file_.getFileName().startsWith ("LOOP") == (tile->waveformColour_ == juce::Colours::white); };
+        const auto showsWhiteLoops = [&]
+        {
+            const auto tiles = findWidgets<SampleBrowserPage::Tile> (browser);
+            return std::all_of (tiles.begin(), tiles.end(), isColouredAsLoopOrNot)
+                && std::any_of (tiles.begin(), tiles.end(), [] (auto* tile) { return tile->waveformColour_ == juce::Colours::white; });
+        };
+
+        expect (f.waitUntil (showsWhiteLoops));
+        expectEquals (f.device.pump (512).getMagnitude (0, 512), 0.0f);
+        findWidgets<SampleBrowserPage::Tile> (browser).front()->onPlay_();
+        expect (f.waitUntil ([&] { return f.device.pump (512).getMagnitude (0, 512) > 0.01f; }));
+    }
+
+    void testLoopByGrid()
+    {
+        beginTest ("a drum stem is cut at every beat into a folder beside it, and the slices lie on the pads");
+        WindowFixture f;
+        f.drop (InitialPage::DrumStem, { f.addSong ("drums.wav") });
+        expectAnalysis (f);
+        press (f, { "Continue", "Continue", "Continue", "MANUAL", "PROCESS" });
+        expect (f.waitForSlices() && f.root->boxes.isEmpty());
+        expectEquals (f.pagesShown, juce::String ("0 1 2 3"));
+
+        auto& browser = f.page<SampleBrowserPage>();
+        expect (browser.getCurrentFolder() == f.folder.getChildFile ("drums_slices"));
+        expectEquals (f.slices ("LOOP_*").size(), 2);
+        expectEquals (f.slices ("slice_*").size(), 43);
+        expect (hasVisibleLabel (browser, "Batch 1 of 3"));
+
+        const auto pads = f.midi.getOccupiedSlotsMeta();
+        expect (! pads.empty() && pads.front().note == 48 && pads.front().file == browser.getVisibleSampleFiles()[0]);
+    }
+
+    void testSeveralSongs()
+    {
+        beginTest ("several songs end in one folder");
+        WindowFixture f;
+        installStandInModel();
+        f.drop (InitialPage::FullSong, { f.addSong ("a.wav", 8.0), f.addSong ("b.wav", 8.0) });
+        expect (f.waitForPage (RootComponent::wavePreviewPage));
+        press (f, { "Continue", "Continue", "Continue", "PROCESS ALL" });
+        expect (f.waitForSlices() && f.root->boxes.isEmpty());
+        expectEquals (f.pagesShown, juce::String ("0 2 1 2 3"));
+
+        for (const juce::String song : { "a_Drums_", "b_Drums_" })
+            expect (! f.slices (song + "LOOP_*").isEmpty() && ! f.slices (song + "sample_*").isEmpty(), song);
+    }
+};
+
+static WholeRoadTests wholeRoadTests;
+
+} // namespace kv5
