@@ -169,7 +169,7 @@ void BeatGridOverlay::paintGrid (juce::Graphics& g) const
         }
         else if (showsBeats)
         {
-            g.setColour (Look::text.withAlpha (0.32f * opacity));
+            g.setColour (Look::text.withAlpha ((barPixels > 120.0 ? 0.75f : 0.35f) * opacity));
             drawUpright (g, x, area, 1.0f);
         }
     }
@@ -215,7 +215,7 @@ void BeatGridOverlay::paintSlices (juce::Graphics& g) const
             if (edge < seconds.getStart() || edge > seconds.getEnd())
                 continue;
 
-            g.setColour (Look::text.withAlpha (0.4f));
+            g.setColour (Look::text.withAlpha (area.getWidth() > 24.0f ? 0.8f : 0.3f));
 
             if (plan.isAutoMode())
                 drawHandle (g, timeline.toX (edge), whole, Look::text);

@@ -64,7 +64,10 @@ void TempoPanel::showDetectors (const BatchState& state)
     const auto& found = state.finding;
     std::array<std::pair<const char*, double>, 4> tempos {};
 
-    if (found)
+    // Where no detector has an answer, the result's tempo is only the default.
+    const auto hasTempo = found && (found->detected.confidence > 0.0f || found->detected.dwtBPM > 0.0f || found->detected.ioiBPM > 0.0f);
+
+    if (hasTempo)
         tempos = { { { "Best", found->detected.bpm }, { "Wavelet", found->detected.dwtBPM }, { "Onsets", found->detected.ioiBPM }, { "Model", found->detected.beatThisBPM } } };
 
     for (size_t i = 0; i < tempos.size(); ++i)
@@ -81,8 +84,8 @@ void TempoPanel::showDetectors (const BatchState& state)
 
     juce::String note;
 
-    if (! found)
-        note = state.status == BatchState::Status::waiting ? "Listening for the tempo..." : "No tempo was detected.";
+    if (! hasTempo)
+        note = state.status == BatchState::Status::waiting ? "Listening for the tempo..." : "No tempo was found. Type it, or tap along with TAP.";
     else if (found->secondBpm > 0.0f)
         note = juce::String (found->secondBpm, 1) + " BPM (" + juce::String ((int) (100.0f * found->secondConfidence)) + "%)";
 

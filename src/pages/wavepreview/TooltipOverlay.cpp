@@ -26,7 +26,7 @@ constexpr Tip tips[numPreparationSteps] {
       "Elige como cortar, pulsa un corte para oirlo y luego PROCESS." },
 };
 
-constexpr int arrowHeight = 12;
+constexpr int arrowHeight = 72; // reaches across the row between waveform and controls
 } // namespace
 
 TooltipOverlay::TooltipOverlay()
@@ -108,12 +108,17 @@ void TooltipOverlay::paint (juce::Graphics& g)
     const auto bounds = getLocalBounds().toFloat().reduced (1.0f);
 
     juce::Path bubble;
-    bubble.addBubble (bounds.withTrimmedBottom (arrowHeight), bounds.expanded (1.0f), bounds.getRelativePoint (0.5f, 1.0f), WavePreviewLook::cardCorner, arrowHeight);
+    bubble.addBubble (bounds.withTrimmedBottom (arrowHeight), bounds.expanded (1.0f), bounds.getRelativePoint (0.5f, 1.0f), WavePreviewLook::cardCorner, 12.0f);
 
     g.setColour (WavePreviewLook::card.brighter (0.05f));
     g.fillPath (bubble);
     g.setColour (WavePreviewLook::accent);
     g.strokePath (bubble, juce::PathStrokeType (1.5f));
+}
+
+bool TooltipOverlay::hitTest (int, int y)
+{
+    return y < getHeight() - arrowHeight;
 }
 
 void TooltipOverlay::resized()

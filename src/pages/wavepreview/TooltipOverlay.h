@@ -10,7 +10,7 @@ namespace kv5
 class TooltipOverlay : public juce::Component
 {
 public:
-    static constexpr int preferredWidth = 460, preferredHeight = 112;
+    static constexpr int preferredWidth = 460, preferredHeight = 170;
 
     TooltipOverlay();
 
@@ -23,6 +23,7 @@ public:
 
     void paint (juce::Graphics&) override;
     void resized() override;
+    bool hitTest (int x, int y) override;
 
 private:
     void showTexts();

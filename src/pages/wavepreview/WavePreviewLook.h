@@ -9,9 +9,9 @@ namespace kv5
 class WavePreviewLook : public juce::LookAndFeel_V4
 {
 public:
-    static inline const juce::Colour night { 0xff0b0f14 }, card { 0xff141b23 }, control { 0xff222c38 }, edge { 0xff303d4c };
-    static inline const juce::Colour text { 0xffe8eef4 }, dimText { 0xff8fa0b2 };
-    static inline const juce::Colour accent { 0xff2fdde6 }, gold { 0xffffcf4a }, violet { 0xffa48bff }, red { 0xffff5d6c };
+    inline static const juce::Colour night { 0xff0b0f14 }, card { 0xff141b23 }, control { 0xff222c38 }, edge { 0xff303d4c };
+    inline static const juce::Colour text { 0xffe8eef4 }, dimText { 0xff8fa0b2 };
+    inline static const juce::Colour accent { 0xff2fdde6 }, gold { 0xffffcf4a }, violet { 0xffa48bff }, red { 0xffff5d6c };
 
     static constexpr float cardCorner = 8.0f;
 

@@ -133,8 +133,9 @@ void WavePreviewPage::resized()
     for (auto* panel : getPanels())
         panel->setBounds (controls.withTrimmedRight (28));
 
+    // Its arrow passes between the pitch and the status.
     guide_.setBounds (juce::Rectangle<int> (TooltipOverlay::preferredWidth, TooltipOverlay::preferredHeight)
-                          .withPosition (page.getCentreX() - TooltipOverlay::preferredWidth / 2, transportCard_.getY() - TooltipOverlay::preferredHeight));
+                          .withPosition (statusLabel_.getX() + 24 - TooltipOverlay::preferredWidth / 2, panelCard_.getY() + 4 - TooltipOverlay::preferredHeight));
 }
 
 void WavePreviewPage::layOutHeader (juce::Rectangle<int> row)

@@ -80,11 +80,11 @@ void WaveformView::paintWave (juce::Graphics& g, const Timeline& timeline, juce:
     }
 
     auto glow = juce::ColourGradient::vertical (Look::violet, area.getY(), Look::violet, area.getBottom());
-    glow.addColour (0.5, Look::accent.darker (0.35f));
+    glow.addColour (0.5, Look::accent.darker (0.6f));
     g.setGradientFill (glow);
     g.fillRectList (peaks);
 
-    g.setColour (Look::accent.brighter (0.5f).withAlpha (0.75f));
+    g.setColour (Look::accent.withAlpha (0.45f));
     g.fillRectList (body);
 }
 
