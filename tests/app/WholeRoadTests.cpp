@@ -14,6 +14,7 @@ struct WholeRoadTests : juce::UnitTest
         testSong();
         testLoopByGrid();
         testSeveralSongs();
+        testSilence();
     }
 
     /** As soon as the wave preview page lets it be pressed. */
@@ -47,6 +48,19 @@ struct WholeRoadTests : juce::UnitTest
         expect (f.waitUntil ([&] { return hasVisibleLabel (f.page<WavePreviewPage>(), "128.0 BPM, 2 loops"); }));
     }
 
+    /** Waits for the analysis to colour the loops of the first page white, and nothing else. */
+    void expectWhiteLoops (WindowFixture& f)
+    {
+        const auto isWhite = [] (auto* tile) { return tile->waveformColour_ == juce::Colours::white; };
+        const auto isRight = [&] (auto* tile) { return tile->file_.getFileName().contains ("LOOP_0") == isWhite (tile); };
+
+        expect (f.waitUntil ([&]
+                             {
+                                 const auto tiles = findWidgets<SampleBrowserPage::Tile> (f.page<SampleBrowserPage>());
+                                 return std::any_of (tiles.begin(), tiles.end(), isWhite) && std::all_of (tiles.begin(), tiles.end(), isRight);
+                             }));
+    }
+
     void testSong()
     {
         beginTest ("a song is separated and cut into its loops and hits, which sound when they are clicked");
@@ -65,15 +79,7 @@ struct WholeRoadTests : juce::UnitTest
         for (const auto& name : f.slices ("LOOP*"))
             expectWithinAbsoluteError (readWholeFile (browser.getCurrentFolder().getChildFile (name))->buffer.getNumSamples(), 330750, 60);
 
-        const auto isColouredAsLoopOrNot = [] (auto* tile) { return tile->file_.getFileName().startsWith ("LOOP") == (tile->waveformColour_ == juce::Colours::white); };
-        const auto showsWhiteLoops = [&]
-        {
-            const auto tiles = findWidgets<SampleBrowserPage::Tile> (browser);
-            return std::all_of (tiles.begin(), tiles.end(), isColouredAsLoopOrNot)
-                && std::any_of (tiles.begin(), tiles.end(), [] (auto* tile) { return tile->waveformColour_ == juce::Colours::white; });
-        };
-
-        expect (f.waitUntil (showsWhiteLoops));
+        expectWhiteLoops (f);
         expectEquals (f.device.pump (512).getMagnitude (0, 512), 0.0f);
         findWidgets<SampleBrowserPage::Tile> (browser).front()->onPlay_();
         expect (f.waitUntil ([&] { return f.device.pump (512).getMagnitude (0, 512) > 0.01f; }));
@@ -104,14 +110,25 @@ struct WholeRoadTests : juce::UnitTest
         beginTest ("several songs end in one folder");
         WindowFixture f;
         installStandInModel();
-        f.drop (InitialPage::FullSong, { f.addSong ("a.wav", 8.0), f.addSong ("b.wav", 8.0) });
+        f.drop (InitialPage::FullSong, { f.addSong ("a.wav", 8.0), f.addSong ("loop_b.wav", 8.0) });
         expect (f.waitForPage (RootComponent::wavePreviewPage));
         press (f, { "Continue", "Continue", "Continue", "PROCESS ALL" });
         expect (f.waitForSlices() && f.root->boxes.isEmpty());
         expectEquals (f.pagesShown, juce::String ("0 2 1 2 3"));
 
-        for (const juce::String song : { "a_Drums_", "b_Drums_" })
+        for (const juce::String song : { "a_Drums_", "loop_b_Drums_" })
             expect (! f.slices (song + "LOOP_*").isEmpty() && ! f.slices (song + "sample_*").isEmpty(), song);
+
+        expectWhiteLoops (f);
+    }
+
+    void testSilence()
+    {
+        beginTest ("the browser says why it shows nothing of a file that is too quiet");
+        WindowFixture f;
+        f.drop (InitialPage::DrumStem, { f.addSong ("quiet.wav", 2.0, 0.0005f) });
+        press (f, { "Continue", "Continue", "Continue", "MANUAL", "PROCESS" });
+        expect (f.waitUntil ([&] { return hasVisibleLabel (f.page<SampleBrowserPage>(), "Nothing to show: all samples here are silent"); }));
     }
 };
 

@@ -2,6 +2,7 @@
 #include "core/Json.h"
 #include "core/SafeFiles.h"
 #include "audio/AudioFormats.h"
+#include "pages/browser/SampleListing.h"
 
 namespace kv5
 {
@@ -84,7 +85,7 @@ std::optional<SampleAnalysis> analyseSample (const juce::File& file, const Analy
 
     const auto result = DrumAnalyzer().analyze (file);
 
-    if (file.getFileName().startsWithIgnoreCase ("LOOP_"))
+    if (isNamedAsLoop (file))
         return SampleAnalysis { result.dominantFrequency, DrumColors::Loop, SubType::Loop, true, modTime, size, silent };
 
     return SampleAnalysis { result.dominantFrequency, result.colour, result.subType, false, modTime, size, silent };

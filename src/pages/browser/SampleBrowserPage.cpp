@@ -44,6 +44,8 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
     addAndMakeVisible (gridViewport_);
     gridViewport_.setViewedComponent (&gridContent_, false);
     gridViewport_.setScrollBarsShown (false, false);
+    addChildComponent (silenceLabel_);
+    silenceLabel_.setJustificationType (juce::Justification::centred);
 
     buildAudioChain();
     createFrequencyChart();

@@ -633,6 +633,7 @@ protected:
     juce::AudioThumbnailCache thumbnailCache_ { 64 };
     juce::Component gridContent_;
     juce::Viewport gridViewport_;
+    juce::Label silenceLabel_ { {}, "Nothing to show: all samples here are silent" };
     juce::Array<int> visibleIndices_; ///< The samples that pass the filters, in the order they are shown.
     static constexpr int tilesPerPage_ = 20;
     int currentPage_ = 0, pageCount_ = 1;

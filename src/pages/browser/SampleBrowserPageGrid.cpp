@@ -115,6 +115,7 @@ void SampleBrowserPage::updateBatchInfo()
     batchLabel_.setText ("Batch " + juce::String (currentPage_ + 1) + " of " + juce::String (pageCount_), juce::dontSendNotification);
     prevPageButton_.setEnabled (currentPage_ > 0);
     nextPageButton_.setEnabled (currentPage_ + 1 < pageCount_);
+    silenceLabel_.setVisible (! files_.isEmpty() && (int) silentIndices_.size() == files_.size());
 }
 
 void SampleBrowserPage::updateSelectionInfo()

@@ -188,6 +188,7 @@ void SampleBrowserPage::layOutGrid (const BrowserLayout& layout)
 {
     gridViewport_.setVisible (! sequencerMaximised_);
     gridViewport_.setBounds (layout.grid);
+    silenceLabel_.setBounds (sequencerMaximised_ ? juce::Rectangle<int>() : layout.grid);
     gridContent_.setSize (layout.getGridContentWidth(), layout.grid.getHeight());
 
     for (int position = 0; position < tiles_.size(); ++position)

@@ -2,6 +2,8 @@
 #include "core/SafeFiles.h"
 #include "classification/SpotlightBrowser.h"
 
+#include <regex>
+
 namespace kv5
 {
 
@@ -78,6 +80,18 @@ juce::String songBeforePreferredMarker (const juce::File& sample)
             return name.substring (0, position);
 
     return {};
+}
+
+bool isNamedAsLoop (const juce::File& sample)
+{
+    static const std::regex slicedEnding (R"(_(?:(LOOP)_\d{3,}_\d+bar|(?:sample|slice)_\d{3,})(?:_[\d.]+bpm)?\.wav$)");
+    const auto name = sample.getFileName();
+
+    if (! name.containsIgnoreCase ("LOOP_"))
+        return false;
+
+    std::cmatch match;
+    return std::regex_search (name.toRawUTF8(), match, slicedEnding) ? match[1].matched : name.startsWithIgnoreCase ("LOOP_");
 }
 
 } // namespace kv5

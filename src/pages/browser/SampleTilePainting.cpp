@@ -1,5 +1,6 @@
 #include "audio/MidiMappingService.h"
 #include "classification/CustomCategoryManager.h"
+#include "pages/browser/SampleListing.h"
 #include "pages/browser/SampleTile.h"
 #include "pages/browser/TileCategories.h"
 
@@ -172,7 +173,7 @@ std::optional<Tile::Letter> Tile::getLetter() const
 
 bool Tile::isLoop() const
 {
-    return file_.getFileName().startsWithIgnoreCase ("LOOP_");
+    return isNamedAsLoop (file_);
 }
 
 int Tile::getLockedNote() const
