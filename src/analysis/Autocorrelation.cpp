@@ -34,4 +34,19 @@ std::vector<double> autocorrelation (const std::vector<float>& signal)
     return values;
 }
 
+std::vector<float> normalisedAutocorrelation (const std::vector<float>& signal)
+{
+    const auto sums = autocorrelation (signal);
+    std::vector<float> means (sums.size());
+
+    for (std::size_t lag = 0; lag < sums.size(); ++lag)
+        means[lag] = (float) (sums[lag] / (double) (sums.size() - lag));
+
+    if (! means.empty() && means[0] > 0.0f)
+        for (auto i = means.size(); i-- > 0;)
+            means[i] /= means[0];
+
+    return means;
+}
+
 } // namespace kv5

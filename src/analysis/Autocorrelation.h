@@ -13,4 +13,7 @@ namespace kv5
 */
 std::vector<double> autocorrelation (const std::vector<float>& signal);
 
+/** The mean product at every lag, scaled to 1 at lag 0. All 0 for a constant signal. */
+std::vector<float> normalisedAutocorrelation (const std::vector<float>& signal);
+
 } // namespace kv5

@@ -17,7 +17,7 @@ OnsetDetector::Result OnsetDetector::detect (const juce::AudioBuffer<float>& buf
     log ("  threshold: " + juce::String (threshold, 3) + ", minGapMs: " + juce::String (minGapMs, 1));
     log ("  Buffer: " + juce::String (buffer.getNumSamples()) + " samples, " + juce::String (buffer.getNumChannels()) + " channels");
 
-    if (! juce::isPowerOfTwo (fftSize) || hopSize < 1 || buffer.getNumSamples() < fftSize)
+    if (! juce::isPowerOfTwo (fftSize) || hopSize < 1 || ! (sampleRate > 0.0) || buffer.getNumSamples() < fftSize)
     {
         log ("WARNING: Buffer too short for FFT");
         log ("=== detect END (no onsets) ===");
@@ -65,7 +65,7 @@ std::vector<int> OnsetDetector::pickPeaks (const std::vector<float>& flux, float
     {
         const auto value = flux[frame];
 
-        if (value <= threshold || value <= flux[frame - 1] || value < flux[frame + 1])
+        if (! (value > threshold && value > flux[frame - 1] && value >= flux[frame + 1]))
             continue;
 
         if (peaks.empty() || (int) frame - peaks.back() >= minGapFrames)

@@ -20,6 +20,9 @@ public:
     /** Writes the bins 0 to getSize() / 2, not scaled. */
     void transform (const float* samples, std::complex<float>* bins) const;
 
+    /** The same for frames that follow one another, and so do their bins. Several at once fill the processor's vector lanes. */
+    void transformFrames (const float* frames, int numFrames, std::complex<float>* bins) const;
+
 private:
     const int size;
 };

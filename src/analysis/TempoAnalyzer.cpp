@@ -137,33 +137,12 @@ std::vector<float> TempoAnalyzer::computeOnsetEnvelope (const float* samples, in
         return {};
 
     ensureFFTSize (config.fftSize);
-    auto envelope = spectralFlux (*fft_, samples, numSamples, config.hopSize, fft_->getSize() / 2 + 1);
-
-    if (envelope.size() < 2)
-        return {};
-
-    const auto highest = *std::max_element (envelope.begin(), envelope.end());
-
-    if (highest > 0.0f)
-        for (auto& value : envelope)
-            value /= highest;
-
-    return envelope;
+    return onsetEnvelopeOf (spectralFlux (*fft_, samples, numSamples, config.hopSize, fft_->getSize() / 2 + 1));
 }
 
 std::vector<float> TempoAnalyzer::computeAutocorrelation (const std::vector<float>& envelope) const
 {
-    const auto sums = autocorrelation (envelope);
-    std::vector<float> means (sums.size());
-
-    for (std::size_t lag = 0; lag < sums.size(); ++lag)
-        means[lag] = (float) (sums[lag] / (double) (sums.size() - lag));
-
-    if (! means.empty() && means[0] > 0.0f)
-        for (auto i = means.size(); i-- > 0;)
-            means[i] /= means[0];
-
-    return means;
+    return normalisedAutocorrelation (envelope);
 }
 
 float TempoAnalyzer::findTempoFromAutocorr (const std::vector<float>& correlation, float framesPerSecond, const Config& config, float& confidence) const

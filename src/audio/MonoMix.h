@@ -21,7 +21,7 @@ inline juce::AudioBuffer<float> mixFirstTwoChannels (const juce::AudioBuffer<flo
     return mono;
 }
 
-/** The mean of all channels. */
+/** The mean of all channels; 0 where that is not finite. */
 inline std::vector<float> mixAllChannels (const juce::AudioBuffer<float>& source)
 {
     const auto numSamples = source.getNumSamples();
@@ -31,6 +31,7 @@ inline std::vector<float> mixAllChannels (const juce::AudioBuffer<float>& source
     for (int channel = 0; channel < source.getNumChannels(); ++channel)
         juce::FloatVectorOperations::addWithMultiply (mono.data(), source.getReadPointer (channel), gain, numSamples);
 
+    std::replace_if (mono.begin(), mono.end(), [] (float sample) { return ! std::isfinite (sample); }, 0.0f);
     return mono;
 }
 

@@ -13,6 +13,7 @@ struct SpectralFingerprint
 
     static constexpr Bands bandFreqLow { 20.0f, 80.0f, 250.0f, 800.0f, 2500.0f, 8000.0f };      ///< Hz
     static constexpr Bands bandFreqHigh { 80.0f, 250.0f, 800.0f, 2500.0f, 8000.0f, 20000.0f }; ///< Hz
+    static constexpr std::array bandNames { "SUB", "LOW", "LOW_MID", "MID", "HIGH", "AIR" };
 
     Bands bandEnergies {};
     float totalEnergy = 0.0f;

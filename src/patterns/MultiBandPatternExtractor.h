@@ -1,12 +1,17 @@
 #pragma once
 
+#include "analysis/RealFft.h"
 #include "classification/SpectralFingerprint.h"
 #include "patterns/StepPattern.h"
 
 namespace kv5
 {
 
-/** Turns a drum loop into step rows by finding the onsets of six frequency bands, each on its own. */
+/** Turns a drum loop into step rows by finding the onsets of six frequency bands, each on its own.
+
+    Times are those of the analysis frames' starts, some 25 ms before the attacks, and a hit in the first two frames
+    is not found. One extractor serves one thread at a time; a whole song belongs on a worker.
+*/
 class MultiBandPatternExtractor
 {
 public:
@@ -68,8 +73,50 @@ public:
         int totalHits = 0;
     };
 
+    /** A peak of an envelope. */
+    struct OnsetCandidate
+    {
+        int samplePosition = 0; ///< The first sample of its frame.
+        float strength = 0.0f;
+        float prominence = 0.0f;
+    };
+
+    MultiBandPatternExtractor();
+
+    /** Analyses the mean of the first two channels. The grid divides the whole buffer into equal steps. */
     ExtractionResult extract (const juce::AudioBuffer<float>& buffer, double sampleRate);
     ExtractionResult extract (const juce::AudioBuffer<float>& buffer, double sampleRate, const Config& config);
+
+    //==============================================================================
+    /** Six copies of the signal; extract() does without them. */
+    static PerBand<std::vector<float>> splitIntoBands (const float* samples, int numSamples, double sampleRate, const Config& config);
+
+    /** Of fourth order, starting at rest. Edges beyond what the rate can carry are moved inwards. */
+    static void applyBandpassFilter (const float* input, float* output, int numSamples, double sampleRate, float lowHz, float highHz);
+
+    /** The spectral flux of every frame, its peak at 1. Empty below two frames. */
+    std::vector<float> computeOnsetEnvelope (const float* samples, int numSamples, double sampleRate, int fftSize, int hopSize);
+    void ensureFFTSize (int fftSize);
+
+    /** 0 when the envelope is too short or doesn't repeat. */
+    static float detectBPM (const std::vector<float>& envelope, double frameRate, const Config& config, float& confidence);
+
+    /** Of two peaks that are too close the earlier stays. */
+    static std::vector<OnsetCandidate> findPeaks (const std::vector<float>& envelope, int hopSize, float threshold, float minProminence, int minDistanceFrames);
+
+    /** The height of a frame above the higher of the lowest points within `window` frames on either side. */
+    static float computeProminence (const std::vector<float>& envelope, int index, int window);
+
+    std::vector<OnsetCandidate> detectOnsetsInBand (const float* samples, int numSamples, double sampleRate, float threshold, float minProminence,
+                                                    float minGapMs, int fftSize, int hopSize);
+
+    /** Of several hits on one step the strongest stays. Those in the last half step land on the last step. */
+    static PerBand<StepRow> quantizeToGrid (const PerBand<std::vector<BandHit>>& bandHits, float duration, int gridSize);
+
+private:
+    void chooseTempo (const juce::AudioBuffer<float>& mono, double sampleRate, const Config& config, ExtractionResult& result);
+
+    std::optional<RealFft> fft_;
 };
 
 } // namespace kv5

@@ -34,6 +34,11 @@ struct PatternAnalysis
     bool offbeatPattern = false;
     bool sparse = false;
     float patternScore = 0.0f;
+
+    /** Sorts the steps and derives the rest from them; what too few steps can't tell stays as it was. The beats are
+        those of a bar of sixteenths, whatever numSteps says.
+    */
+    void analyze (int numSteps);
 };
 
 /** The hits of a loop that are taken for one instrument. */
@@ -49,6 +54,19 @@ struct PatternCluster
     float avgStrength = 0.0f;
     float maxStrength = 0.0f;
     juce::Colour colour;
+
+    /** Sets the centroid and the strengths. A member outside the list counts as silence. */
+    void computeCentroid (const std::vector<DetectedHit>& hits);
+
+    /** Leaves out the members that have no step. */
+    void analyzePattern (const std::vector<DetectedHit>& hits, int numSteps);
+
+    /** Sets instrument, confidence, alternatives and colour from the centroid. */
+    void suggestCategory();
+
+    /** What suggestCategory() takes each band for. A single hit in the low mids counts as a snare instead. */
+    static constexpr std::array bandInstruments { SuggestedCategory::Kick,  SuggestedCategory::Kick,  SuggestedCategory::Tom,
+                                                  SuggestedCategory::Snare, SuggestedCategory::HiHat, SuggestedCategory::Crash };
 };
 
 } // namespace kv5

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "patterns/Chance.h"
+#include "patterns/RandomChoice.h"
 #include "patterns/UserPattern.h"
 
 namespace kv5

@@ -35,6 +35,9 @@ struct OnsetDetectorTests : juce::UnitTest
         }
         expectEquals ((int) onsetsOf (clicks ({ { 5000, 0.8f }, { 15000, 0.8f } })).size(), 2);
 
+        beginTest ("a sample that is no number hides nothing");
+        expect (onsetsOf (clicks ({ { 3000, std::numeric_limits<float>::infinity() }, { 10000, 0.8f } })) == onsetsOf (clicks ({ { 10000, 0.8f } })));
+
         beginTest ("silence, opposite channels, short buffers and a threshold of 1 give nothing");
         expect (onsetsOf (clicks ({})).empty());
         expect (onsetsOf (clicks ({ { 10000, 0.8f } }, 2)).empty());
