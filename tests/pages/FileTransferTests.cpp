@@ -1,6 +1,7 @@
 #include "pages/browser/FileTransfer.h"
 #include "support/FolderContents.h"
 #include "support/FullDisk.h"
+#include "support/RecordedLog.h"
 #include "support/TemporaryFolder.h"
 
 namespace kv5
@@ -12,6 +13,7 @@ struct FileTransferTests : juce::UnitTest
 
     void runTest() override
     {
+        const RecordedLog log; // a log that goes to a file would suffer from the full disk too
         testNames();
         testFailures();
         testOtherVolume();

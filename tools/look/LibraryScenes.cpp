@@ -47,7 +47,7 @@ void shootLibrary (Stage& stage)
     pumpMessagesUntil ([&browser]
                        {
                            const auto tiles = findWidgets<kv5::SampleBrowserPage::Tile> (browser);
-                           return ! tiles.empty() && std::all_of (tiles.begin(), tiles.end(), [] (auto* tile) { return tile->thumbnail_.isFullyLoaded(); });
+                           return ! tiles.empty() && std::all_of (tiles.begin(), tiles.end(), [] (auto* tile) { return tile->thumbnail_.getTotalLength() > 0.0 && tile->thumbnail_.isFullyLoaded(); });
                        });
 
     stage.shoot (root, "library-tree");
