@@ -65,7 +65,7 @@ void TempoPanel::showDetectors (const BatchState& state)
     std::array<std::pair<const char*, double>, 4> tempos {};
 
     // Where no detector has an answer, the result's tempo is only the default.
-    const auto hasTempo = found && (found->detected.confidence > 0.0f || found->detected.dwtBPM > 0.0f || found->detected.ioiBPM > 0.0f);
+    const auto hasTempo = found && (! found->detected.detectorSource.startsWith ("Default") || found->detected.dwtBPM > 0.0f);
 
     if (hasTempo)
         tempos = { { { "Best", found->detected.bpm }, { "Wavelet", found->detected.dwtBPM }, { "Onsets", found->detected.ioiBPM }, { "Model", found->detected.beatThisBPM } } };

@@ -12,6 +12,7 @@ static constexpr double zoomedBars = 2.0;
 WavePreviewPage::WavePreviewPage()
 {
     setOpaque (true);
+    setWantsKeyboardFocus (true); // or it would fall to the first button, and Return would go HOME
     addHeader();
 
     addAndMakeVisible (waveform_);

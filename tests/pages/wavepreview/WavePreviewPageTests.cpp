@@ -170,6 +170,13 @@ struct WavePreviewPageTests : juce::UnitTest
         bench.click ({ "Continue", "Continue", "Continue", "MANUAL", "PROCESS" });
         expect (pumpMessagesUntil ([&] { return exported == bench.song; }));
         expectEquals ((int) bench.page->getActiveSlicePoints().size(), 43);
+
+        beginTest ("the default tempo of a file too short to have one is not shown as detected");
+        const auto kick = signals::kick();
+        writeWav (bench.song, kick, 0, kick.getNumSamples(), signals::sampleRate, 16, 1);
+        bench.page->loadFile (bench.song);
+        expect (bench.waitFor ("120.0 BPM, 0 loops"));
+        expect (hasVisibleLabel (*bench.page, "No tempo was found. Type it, or tap along with TAP."));
     }
 
     void testExport()
