@@ -45,6 +45,7 @@ Cells byBandsWithoutTempo (const juce::AudioBuffer<float>& loop, float)
 Cells byCategories (const juce::AudioBuffer<float>& loop, float bpm)
 {
     kv5::DrumCategoryPatternExtractor::Config config;
+    config.useML = false;
     config.knownBPM = bpm;
     Cells cells;
 
