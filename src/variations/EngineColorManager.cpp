@@ -6,6 +6,29 @@ namespace kv5
 
 static constexpr TaggedLog logLine { "[TARGET] [EngineColorManager] " };
 
+EngineColorManager::EngineType EngineColorManager::typeOf (const juce::String& engineKey)
+{
+    for (const auto& engine : engines)
+        if (engineKey == engine.key)
+            return engine.type;
+
+    return EngineType::Simple;
+}
+
+const EngineColorManager::Engine* EngineColorManager::find (EngineType type)
+{
+    for (const auto& engine : engines)
+        if (engine.type == type)
+            return &engine;
+
+    return nullptr;
+}
+
+juce::StringArray EngineColorManager::getKeysForMenus()
+{
+    return { "simple", "dynamic", "creative", "impact", "direct_morph", "spectral_clone", "power_synth", "ddsp_noise" };
+}
+
 EngineColorManager::EngineColorManager()
 {
     for (const auto& engine : engines)

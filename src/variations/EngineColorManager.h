@@ -39,6 +39,15 @@ public:
         { EngineType::DDSPNoise, "ddsp_noise", 0xff8a2be2 },
     };
 
+    /** Simple for a key that is unknown. */
+    static EngineType typeOf (const juce::String& engineKey);
+
+    /** Null for a value that is no engine. */
+    static const Engine* find (EngineType type);
+
+    /** The keys in the order in which the user is offered them, which is not that of the types. */
+    static juce::StringArray getKeysForMenus();
+
     EngineColorManager();
 
     /** For the samples that have no engine yet. */

@@ -1,14 +1,13 @@
 #include "variations/VariationService.h"
-#include "core/AppSettings.h"
+#include "core/TaggedLog.h"
 #include "variations/GeneratorService.h"
+#include "variations/VariationManager.h"
+#include "variations/VariationSettings.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[VariationService] " + message);
-}
+static constexpr TaggedLog logLine { "[VariationService] " };
 
 VariationService::VariationService (EventBus& busToUse, GeneratorService* generatorToUse)
     : bus (busToUse), generator (generatorToUse)
@@ -22,34 +21,31 @@ VariationService::~VariationService()
 
 void VariationService::initialise()
 {
-    log ("=== INITIALISE ===");
+    logLine ("=== INITIALISE ===");
     loadSettings();
 
     subscribe ("kv5.variation.requested", &VariationService::onRequested);
     subscribe ("kv5.variation.settings.changed", &VariationService::onSettingsChanged);
     subscribe ("kv5.variation.engine.changed", &VariationService::onEngineChanged);
-    log ("Subscribed to KV5 variation topics");
+    logLine ("Subscribed to KV5 variation topics");
 }
 
 void VariationService::shutdown()
 {
-    log ("=== SHUTDOWN ===");
+    logLine ("=== SHUTDOWN ===");
     unsubscribeAll();
-    log ("Unsubscribed and shutdown complete");
+    logLine ("Unsubscribed and shutdown complete");
 }
 
 void VariationService::loadSettings()
 {
-    withAppSettings (
-        [this] (juce::PropertiesFile& settings)
-        {
-            mutationRate = (float) settings.getDoubleValue ("variationMutationRate", 1.0);
-            mutationStrength = (float) settings.getDoubleValue ("variationMutationStrength", 1.0);
-            preserveADSR = settings.getBoolValue ("variationPreserveADSR", true);
-            defaultEngine = settings.getValue ("variationDefaultEngine", "simple");
-        });
+    const auto settings = VariationSettings::load (defaultEngine);
+    mutationRate = (float) settings.mutationRate;
+    mutationStrength = (float) settings.mutationStrength;
+    preserveADSR = settings.preserveADSR;
+    defaultEngine = settings.defaultEngine;
 
-    log ("Loaded settings from disk:");
+    logLine ("Loaded settings from disk:");
     juce::Logger::writeToLog ("   - Mutation Rate: " + juce::String (mutationRate));
     juce::Logger::writeToLog ("   - Mutation Strength: " + juce::String (mutationStrength));
     juce::Logger::writeToLog (juce::String ("   - Preserve ADSR: ") + (preserveADSR ? "true" : "false"));
@@ -77,11 +73,11 @@ juce::String VariationService::engineForSample (int sampleIndex) const
 
 void VariationService::onRequested (const juce::var& payload)
 {
-    log ("onRequested: ENTER");
+    logLine ("onRequested: ENTER");
 
     if (! payload.isObject())
     {
-        log ("Payload is not object");
+        logLine ("Payload is not object");
         return;
     }
 
@@ -90,12 +86,11 @@ void VariationService::onRequested (const juce::var& payload)
     job.samplePath = payload["samplePath"].toString();
     job.engine = payload["engine"].toString();
     job.count = payload.getProperty ("count", job.count);
-    job.sessionId = payload.getProperty ("sessionId", "sample" + juce::String (job.sampleIndex) + "_"
-                                                          + juce::String ((int) juce::Time::getMillisecondCounter()))
-                        .toString();
+    job.sessionId = payload.getProperty ("sessionId", VariationManager::makeSessionId (job.sampleIndex)).toString();
     job.mutationRate = mutationRate;
     job.mutationStrength = mutationStrength;
     job.preserveADSR = preserveADSR;
+    job.toggles = VariationSettings::load (defaultEngine).toggles;
 
     if (job.engine.isEmpty())
         job.engine = engineForSample (job.sampleIndex);
@@ -108,16 +103,16 @@ void VariationService::onRequested (const juce::var& payload)
                                                                     { "engine", job.engine } }));
 
     generator->enqueue (job);
-    log ("onRequested: DISPATCHED to GeneratorService");
+    logLine ("onRequested: DISPATCHED to GeneratorService");
 }
 
 void VariationService::onSettingsChanged (const juce::var& payload)
 {
-    log ("onSettingsChanged: ENTER");
+    logLine ("onSettingsChanged: ENTER");
 
     if (! payload.isObject())
     {
-        log ("Settings payload is not object");
+        logLine ("Settings payload is not object");
         return;
     }
 
@@ -125,16 +120,16 @@ void VariationService::onSettingsChanged (const juce::var& payload)
     mutationStrength = payload.getProperty ("mutationStrength", mutationStrength);
     preserveADSR = payload.getProperty ("preserveADSR", preserveADSR);
     defaultEngine = payload.getProperty ("defaultEngine", defaultEngine).toString();
-    log ("Settings updated");
+    logLine ("Settings updated");
 }
 
 void VariationService::onEngineChanged (const juce::var& payload)
 {
-    log ("onEngineChanged: ENTER");
+    logLine ("onEngineChanged: ENTER");
 
     if (! payload.isObject())
     {
-        log ("Engine change payload is not object");
+        logLine ("Engine change payload is not object");
         return;
     }
 
@@ -149,7 +144,7 @@ void VariationService::onEngineChanged (const juce::var& payload)
                                                                    { "engine", engine },
                                                                    { "regenerating", false } }));
 
-    log ("Engine preference stored and UI notified");
+    logLine ("Engine preference stored and UI notified");
 }
 
 } // namespace kv5
