@@ -1,6 +1,7 @@
+#include "variations/VariationExpansionGrid.h"
+#include "variations/VariationSettings.h"
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/AppAccess.h"
-#include "core/AppSettings.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "audio/AudioFormats.h"
@@ -221,8 +222,7 @@ void SampleBrowserPage::connectToVariations (EventBus& bus)
                             logEngine ("Default engine updated to: " + key);
                         });
 
-    juce::String key;
-    withAppSettings ([&key] (juce::PropertiesFile& settings) { key = settings.getValue ("variationDefaultEngine", "dynamic"); });
+    const auto key = VariationSettings::load ("dynamic").defaultEngine;
     engineColors_.setDefaultEngine (engineTypeFromName (key));
     logEngine ("Initial default engine loaded: " + key);
 }

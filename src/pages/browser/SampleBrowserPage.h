@@ -7,7 +7,7 @@
 #include "ui/TextQuestion.h"
 #include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
-#include "variations/EngineColorManager.h"
+#include "variations/VariationManager.h"
 #include "pages/browser/FileTransfer.h"
 #include "pages/browser/SampleAnalysis.h"
 
@@ -23,6 +23,7 @@ class EqDividerComponent;
 class FolderTreeItem;
 class MidiMappingService;
 class SequencerAudioSource;
+class VariationExpansionGrid;
 struct BrowserLayout;
 struct CustomCategory;
 struct JobProgress;
@@ -302,13 +303,13 @@ public:
     void segmentFolderByCategory (const juce::File& folder);
 
     //==============================================================================
-    // Variations
+    // Variations: ten new samples from one, in a grid that lies over the other tiles
 
     void expandAndGenerateFor (int index);
     void toggleExpandFor (int index);
     void closeVariationExpansion();
     void showVariationOptionsDialog();
-    bool isVariationGridOpen() const noexcept { return expandedIndex_ >= 0; }
+    bool isVariationGridOpen() const noexcept;
 
     /** Simple for a key that is unknown. */
     static EngineColorManager::EngineType engineTypeFromName (const juce::String& engineKey);
@@ -448,6 +449,9 @@ protected:
     /** Such a change: replaces the file once the new content is complete, in the format and bit depth it had. */
     void rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate, std::function<void (bool)> onEnded = {});
 
+    /** The sample stands for itself again, at the next refreshSample(). */
+    void dropEditedCopy (const juce::File& sample);
+
     /** Lets tile, caches and pad follow a change of the sample's audio, whether it is still listed or not. */
     void refreshSample (const juce::File& sample);
     void reloadSampleAudio (const juce::File& sample, const juce::File& shown);
@@ -558,6 +562,18 @@ protected:
 
     // Variations
     void handleEngineChanged (int index, const juce::String& engineKey);
+    void createVariationGrid();
+
+    /** Empties and hides the grid until the next layout, and makes the request that is on its way stale. */
+    void setExpandedIndex (int index);
+    void showVariations (const VariationManager::VariationResult& result);
+    void layOutVariationGrid (const BrowserLayout& layout);
+
+    /** From the cache of the open variations, else from that of the previews. With its rate; null when neither has it. */
+    std::pair<SamplePreviewCache::SharedBuffer, double> findDecodedAudio (const juce::File& file);
+
+    /** Leaves a ".bak" copy beside the sample. Without that copy the sample stays as it is. */
+    void replaceWithVariation (const juce::File& sample, const juce::File& variation);
 
     //==============================================================================
     // Controls
@@ -665,7 +681,10 @@ protected:
 
     // Variations
     EngineColorManager engineColors_;
+    VariationManager variationManager_;
+    std::unique_ptr<VariationExpansionGrid> variationGrid_;
     int expandedIndex_ = -1; ///< The sample whose variations are open.
+    int variationRequestId_ = 0;
 
     // Sequencer
     int sequencerHeight_ = 120;

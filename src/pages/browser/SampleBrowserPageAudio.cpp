@@ -124,7 +124,7 @@ void SampleBrowserPage::beginPreview (const juce::File& file)
 {
     const auto index = indexOfFile (file);
     const auto source = index >= 0 ? shownFile (index) : file;
-    const auto [buffer, sampleRate] = previewCache_->getSharedBuffer (source);
+    const auto [buffer, sampleRate] = findDecodedAudio (source);
 
     if (buffer == nullptr)
         previewCache_->requestPreload ({ source }, true);

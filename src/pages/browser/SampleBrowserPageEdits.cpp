@@ -170,12 +170,23 @@ void SampleBrowserPage::updateSampleAudio (int, const juce::AudioBuffer<float>& 
                       if (! isWritten)
                           return;
 
+                      dropEditedCopy (sample);
                       const auto index = indexOfFile (sample);
-                      const auto replaced = std::exchange (index >= 0 ? editedFilesByIndex_[index] : editedFilesByPath_[sample.getFullPathName()], *copy);
-
-                      if (const auto backup = trimBackups_.extract (replaced.getFullPathName()))
-                          backup.mapped().deleteFile();
+                      (index >= 0 ? editedFilesByIndex_[index] : editedFilesByPath_[sample.getFullPathName()]) = *copy;
                   });
+}
+
+void SampleBrowserPage::dropEditedCopy (const juce::File& sample)
+{
+    const auto dropFrom = [this] (auto& edits, const auto& key)
+    {
+        if (const auto edit = edits.extract (key))
+            if (const auto backup = trimBackups_.extract (edit.mapped().getFullPathName()))
+                backup.mapped().deleteFile();
+    };
+
+    dropFrom (editedFilesByIndex_, indexOfFile (sample));
+    dropFrom (editedFilesByPath_, sample.getFullPathName());
 }
 
 //==============================================================================

@@ -196,6 +196,8 @@ void SampleBrowserPage::layOutGrid (const BrowserLayout& layout)
         tiles_[position]->setBounds (layout.getTileBounds (position));
         applyStoredMarkings (*tiles_[position]);
     }
+
+    layOutVariationGrid (layout);
 }
 
 } // namespace kv5

@@ -95,7 +95,7 @@ void SampleBrowserPage::restoreView (const std::set<juce::String>& selectedPaths
         logLine ("selected resolved to " + juce::String (selected.size()) + " tiles");
     }
 
-    if (expanded >= 0 && ! isVariationGridOpen())
+    if (expanded >= 0 && expandedIndex_ < 0)
     {
         logLine ("re-expanding variation grid for index " + juce::String (expanded) + " (" + expandedPath + ")");
         expandAndGenerateFor (expanded);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "pages/browser/SampleBrowserPage.h"
-#include "pages/browser/ThumbnailLoader.h"
+#include "ui/ThumbnailLoader.h"
 
 namespace kv5
 {

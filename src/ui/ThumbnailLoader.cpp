@@ -1,4 +1,4 @@
-#include "pages/browser/ThumbnailLoader.h"
+#include "ui/ThumbnailLoader.h"
 #include "audio/AudioFileIO.h"
 
 namespace kv5
