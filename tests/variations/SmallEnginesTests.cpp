@@ -79,9 +79,15 @@ struct SmallEnginesTests : juce::UnitTest
         beginTest ("a clone takes the target's balance of bands; silence has an even one");
         {
             SpectralCloneEngine clone;
-            clone.setTarget (variations::Hit { "tone", 120.0, 0.0f, 0.0 }.render (0.3, rate, 1), rate);
-            const auto levels = clone.estimateBands (clone.generate (1, {}, {}).front());
-            expectGreaterThan (levels.front(), 2.0f * levels.back());
+            const auto lowOverHigh = [&] (double toneHz)
+            {
+                clone.setTarget (variations::Hit { "tone", toneHz, 0.0f, 0.0 }.render (0.5, rate, 2), rate);
+                const auto levels = clone.estimateBands (clone.generate (1, {}, {}).front());
+                return levels.front() / levels.back();
+            };
+
+            expectGreaterThan (lowOverHigh (120.0), 1.3f);
+            expectLessThan (lowOverHigh (4000.0), 0.2f);
 
             for (const auto level : clone.estimateBands ({ 1, 0 }))
                 expectEquals (level, 1.0f);

@@ -1,4 +1,5 @@
 #include "Scene.h"
+#include "core/AppAccess.h"
 #include "audio/AudioFileIO.h"
 #include "pages/browser/VariationOptionsDialog.h"
 #include "support/TemporaryFolder.h"
@@ -18,6 +19,7 @@ juce::File writeHit (const juce::File& file, const variations::Hit& hit)
 
 void shootBrowser (Stage& stage)
 {
+    const VariationServices services (*AppAccess::bus());
     const TemporaryFolder folder;
 
     for (int i = 0; i < 20; ++i)
@@ -44,6 +46,7 @@ void shootOptions (Stage& stage)
 
 void shootLab (Stage& stage)
 {
+    const VariationServices services (*AppAccess::bus());
     const TemporaryFolder folder;
     auto& root = stage.getRoot();
     root.switchTo (RootComponent::engineLabPage);
