@@ -32,6 +32,9 @@ juce::File ensureSessionDir (const juce::String& sessionId)
 {
     logLine ("Step 2: Ensuring session dir for: " + sessionId);
     const auto folder = sessionId.isEmpty() ? sessionsFolder() : childNamed (sessionsFolder(), sessionId);
+
+    // In two steps: where another worker makes the parent at the same moment, a single call gives up before the child.
+    sessionsFolder().createDirectory();
     folder.createDirectory();
     logLine ("Session dir: " + folder.getFullPathName());
     return folder;

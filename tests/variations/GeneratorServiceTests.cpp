@@ -145,6 +145,20 @@ struct GeneratorServiceTests : juce::UnitTest
             expect (std::none_of (waiting.events.begin(), waiting.events.end(), [] (const auto& event) { return (int) event["sampleIndex"] == 0; }));
         }
 
+        beginTest ("jobs that start together all get their folders");
+
+        for (int round = 0; round < 25; ++round)
+        {
+            sessions.deleteRecursively();
+            Rig crowd;
+
+            for (const auto* session : { "a", "b", "c", "d" })
+                crowd.generator.enqueue ({ 0, source.getFullPathName(), "nope", 1, session, 1.0f, 1.0f, true, {}, {} });
+
+            crowd.generator.initialise();
+            expect (crowd.waitForEnds (4) && ! crowd.kinds.contains ("error"));
+        }
+
         beginTest ("no worker sleeps through a shutdown that comes as it starts");
 
         for (int i = 0; i < 50; ++i)
