@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/TaggedLog.h"
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
 #include "sequencer/PatternSet.h"
@@ -7,6 +8,8 @@
 /** What the pattern library shows: the single rows of the two stores, put together into beats by their names. */
 namespace kv5::PatternLibraryContents
 {
+
+inline constexpr TaggedLog logLine { "[PatternLibraryDialog] " };
 
 struct GenreInfo
 {

@@ -70,26 +70,29 @@ protected:
     virtual void askForName (const TextQuestion& question, std::function<void (const juce::String&)> onEntered);
 
 private:
+    static constexpr auto logLine = PatternLibraryContents::logLine;
+
     void createLists();
     void createBottomBar();
     void layOutBottomBar (juce::Rectangle<int> bar);
     void layOutItems();
-
-    void loadGenres();
-    void loadPatternsForGenre (const juce::String& genre);
-    void reloadGenre();
-    void applyVariationToPatterns();
-    void clearPatternSets();
-    void updatePatternList();
-    const PatternSet* findSet (int index) const noexcept;
-
-    void itemPressed (int index, const juce::MouseEvent&);
     void playPreview();
     void useSelected();
     void closeWindow (int exitCode);
 
+    // PatternLibraryDialogSets.cpp
+    void loadGenres();
+    void reloadGenre();
+    void applyVariationToPatterns();
+    void updatePatternList();
+    const PatternSet* findSet (int index) const noexcept;
+    void itemPressed (int index, const juce::MouseEvent&);
+
+    // PatternLibraryDialogUserSets.cpp
     void showPatternContextMenu (int index, juce::Point<int> screenPosition);
-    std::vector<UserPattern> findStoredRows (int index, const char* verb, const char* progressive) const;
+
+    /** Empty for anything but a set of the user's. The words are for the log. */
+    std::vector<UserPattern> findStoredRows (int index, const juce::String& verb, const juce::String& progressive) const;
     void deleteRows (const std::vector<UserPattern>& rows);
     void renameRows (const std::vector<UserPattern>& rows, const juce::String& newName);
 
