@@ -1,6 +1,7 @@
 #include "audio/AudioRewrite.h"
-#include "core/SafeFiles.h"
 #include "audio/AudioFormats.h"
+#include "audio/AudioTags.h"
+#include "core/SafeFiles.h"
 
 namespace kv5
 {
@@ -77,6 +78,7 @@ static juce::Result rewrite (const juce::File& file, const NewAudio& audio)
 
     writer.reset();
     reader.reset();
+    carryOverTags (file, encoded);
     juce::MemoryInputStream content (encoded, false);
     return replaceContent (file, content);
 }

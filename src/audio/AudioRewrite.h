@@ -6,7 +6,7 @@ namespace kv5
 {
 
 // These change an audio file in place, and only once its new content stands complete on the disk. A failure leaves
-// the file as it was and has a sentence for the user. Tags and loop points aren't carried over to new audio.
+// the file as it was and has a sentence for the user. WAV and AIFF files keep their tags, but no loop points.
 // They are slow: for workers.
 
 /** True for WAV, AIFF and FLAC, which can be written again without loss. Goes by the name alone. */

@@ -46,6 +46,24 @@ struct AudioRewriteTests : juce::UnitTest
     {
         const TemporaryFolder folder;
 
+        beginTest ("a trimmed file keeps its tags, where another reader finds them");
+        {
+            const auto file = folder.getChildFile ("tagged.wav");
+            juce::WavAudioFormat wav;
+            juce::StringPairArray tags;
+            tags.set (juce::WavAudioFormat::riffInfoTitle, "Kick 7");
+            tags.set (juce::WavAudioFormat::bwavOriginator, "Me");
+            std::unique_ptr<juce::AudioFormatWriter> (wav.createWriterFor (new juce::FileOutputStream (file), 48000.0, 1, 24, tags, 0))
+                ->writeFromAudioSampleBuffer (noise (1, 1002), 0, 1002);
+
+            expect (trimAudioFile (file, { 0.0, 0.5 }).wasOk()); // leaves an odd number of bytes
+            const std::unique_ptr<juce::AudioFormatReader> reader (wav.createReaderFor (new juce::FileInputStream (file), true));
+            expectEquals ((int) reader->lengthInSamples, 501);
+
+            for (const auto& key : tags.getAllKeys())
+                expectEquals (reader->metadataValues[key], tags[key]);
+        }
+
         beginTest ("a trim keeps the frames bit for bit, and both changes keep the format");
         for (const auto& [name, bits] : { std::pair ("a.wav", 16), { "b.WAV", 32 }, { "c.aif", 24 }, { "d.flac", 16 } })
         {

@@ -44,7 +44,7 @@ juce::Array<juce::File> listSamples (const juce::File& folder, bool fresh, const
 
 juce::Array<juce::File> listLibrarySamples (const juce::File& folder, const std::function<bool()>& shouldStop)
 {
-    auto files = listFiles (folder, { "wav", "mp3", "aiff", "flac", "ogg" }, true, shouldStop);
+    auto files = listFiles (folder, { "wav", "mp3", "aif", "aiff", "flac", "ogg" }, true, shouldStop);
     sortByPath (files);
     return files;
 }
