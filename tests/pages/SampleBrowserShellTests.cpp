@@ -119,8 +119,7 @@ struct SampleBrowserShellTests : juce::UnitTest
         {
             f.show (f.addSamples (2));
             const juce::KeyPress commandUp (juce::KeyPress::upKey, juce::ModifierKeys::commandModifier, 0);
-            page.expandedIndex_ = 0;
-            page.rebuildGrid();
+            page.expandAndGenerateFor (0);
 
             expect (page.keyPressed (commandUp) && ! page.findTileForIndex (1)->dimmed_);
             expect (! page.keyPressed (commandUp));
