@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/TaggedLog.h"
 #include "sequencer/OncePerSecond.h"
 #include "sequencer/SequencerGrid.h"
 

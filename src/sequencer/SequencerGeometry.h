@@ -45,7 +45,7 @@ struct SequencerGeometry
 
     juce::Rectangle<int> cellBounds (int row, int step) const noexcept;
 
-    /** The step's cells in all rows, with the room between them and their neighbours. */
+    /** The step's cells in all rows, with room for the frames of the playhead. */
     juce::Rectangle<int> columnBounds (int step) const noexcept;
 
     juce::Rectangle<int> rowBounds (int row) const noexcept { return { 0, getBandTop (row), width - panelWidth, rowHeight }; }
@@ -53,6 +53,7 @@ struct SequencerGeometry
     juce::Rectangle<int> lockIconBounds (int row) const noexcept { return { 3, getBandTop (row) + 4, markColumnWidth - 6, rowHeight - 8 }; }
     juce::Rectangle<int> soloIconBounds (int row) const noexcept;
     juce::Rectangle<int> sampleBounds (int row) const noexcept;
+    juce::Rectangle<int> knobBounds (int row) const noexcept { return { labelWidth - 40, getBandTop (row) + 2, 18, rowHeight - 4 }; }
     juce::Rectangle<int> topHandleBounds() const noexcept { return { width / 2 - 35, 2, 70, 16 }; }
 
     /** -1 above and below the grid. The band just above it still counts as the first row. */
@@ -66,7 +67,8 @@ struct SequencerGeometry
     int beatAt (juce::Point<int> position) const noexcept;
 
     int width = 0, height = 0;
-    int labelWidth = 0, panelWidth = 0, scrollBarWidth = 0; ///< 0 while hidden.
+    int labelWidth = 0, panelWidth = 0;
+    int scrollBarWidth = 0; ///< 0 while hidden.
     int scrollY = 0;
     int numRows = 0, numSteps = 1, bars = 1;
 };

@@ -18,16 +18,26 @@ struct SequencerRow
     /** Role, category and note go by the words in the name. */
     static SequencerRow fromName (const juce::String& name, int numSteps);
 
+    static juce::String getDefaultName (int rowIndex) { return "Row " + juce::String (rowIndex + 1); }
+    static int getGeneralMidiNote (DrumCategory category) noexcept;
+
     int getNumSteps() const noexcept { return (int) cells.size(); }
     bool hasStep (int step) const noexcept { return juce::isPositiveAndBelow (step, getNumSteps()); }
     bool isOn (int step) const noexcept { return hasStep (step) && cells[(size_t) step] != 0; }
     float getGain() const noexcept { return juce::Decibels::decibelsToGain (volumeDb); }
 
-    /** Switching off also takes the roll away. */
+    /** The note follows. */
+    void setCategory (DrumCategory newCategory) noexcept;
+
+    /** These two need a step of the row. Switching off also takes the roll away. */
     void setCell (int step, bool on);
+    void removeRoll (int step);
 
     /** The details stay. */
     void clearCells();
+
+    /** Rests with plain details. */
+    void reset();
 
     /** Takes the bytes from `firstStep` on, as far as both reach. The details stay. */
     void overwrite (const StepRow& steps, int firstStep = 0);
@@ -49,7 +59,7 @@ struct SequencerRow
     int sampleIndex = -1; ///< Of the file in the browser's list.
     DrumCategory category = DrumCategory::Other;
     PatternRole role = PatternRole::Kick;
-    int midiNote = 75; ///< In General MIDI.
+    int midiNote = getGeneralMidiNote (category);
     float volumeDb = 0.0f;
     float highlight = 0.0f; ///< Fades from 1 to 0.
     bool locked = false, soloed = false;
@@ -65,9 +75,11 @@ struct SequencerGrid
     int getNumBeats() const noexcept { return bars * beatsPerBar; }
     double getSeconds() const noexcept { return getNumBeats() * 60.0 / tempo; }
 
-    /** Null outside the grid. */
-    SequencerRow* findRow (int row) noexcept { return juce::isPositiveAndBelow (row, getNumRows()) ? &rows[(size_t) row] : nullptr; }
-    const SequencerRow* findRow (int row) const noexcept { return juce::isPositiveAndBelow (row, getNumRows()) ? &rows[(size_t) row] : nullptr; }
+    bool hasRow (int row) const noexcept { return juce::isPositiveAndBelow (row, getNumRows()); }
+    bool hasCell (int row, int step) const noexcept { return hasRow (row) && (*this)[row].hasStep (step); }
+
+    SequencerRow& operator[] (int row) noexcept { return rows[(size_t) row]; }
+    const SequencerRow& operator[] (int row) const noexcept { return rows[(size_t) row]; }
 
     bool isEmpty() const noexcept;
     bool hasAnySoloed() const noexcept;
@@ -77,6 +89,9 @@ struct SequencerGrid
 
     /** How long the editor's own clock waits after that step. */
     int getMillisecondsAfter (int step) const noexcept;
+
+    /** Numbers the rows unless there is one name for each. */
+    void nameRows (const juce::StringArray& names);
 
     /** Changes the resolution: the pattern lasts as long as before. */
     void resample (int newNumSteps);

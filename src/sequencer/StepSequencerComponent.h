@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/TaggedLog.h"
 #include "core/Worker.h"
 #include "patterns/BarPatternGenerator.h"
 #include "sequencer/CellPainter.h"
@@ -13,7 +14,6 @@ namespace kv5
 
 class BarGeneratorButton;
 class ChannelGenerateButton;
-class ProgressWindow;
 class SequencerControlPanel;
 class VolumeKnobButton;
 struct PatternSet;
@@ -71,8 +71,8 @@ public:
     std::function<void()> onStartPlayback;
     std::function<void()> onStopPlayback;
 
-    /** The engine should take the pattern anew. Doesn't follow a change of steps, bars or the typed tempo, a removed row or
-        a drop, nor precede the Play button's onStartPlayback.
+    /** The engine should take the pattern anew. Doesn't follow a change of steps, bars or the typed tempo, an added or
+        removed row, a drop or generateForCategory(), nor precede the Play button's onStartPlayback.
     */
     std::function<void()> onPatternChanged;
 
@@ -290,15 +290,19 @@ private:
     void pushPattern();
     void cellsChanged();
     void rowsChanged();
+    void shapeChanged();
+    void changeTempo (double bpm);
 
     // Layout
     void createButtons();
     void connectControls();
     void showShapeInControls();
+    void showTempo (int numDecimals);
     void updateSectionPreviews();
     void rebuildChannelButtons();
     void rebuildBarButtons();
     void setRowVolumeFromKnob (int row, float dB);
+    void updateBarGeneratorButtonVisibility (int beatIndex);
     void layOutScrollBar();
     void layOutTransportAndPanel();
     void layOutRowControls();
@@ -326,13 +330,14 @@ private:
 
     // Editing
     bool pressLabel (juce::Point<int> position);
-    void paintCellAt (SequencerGeometry::Cell cell);
-    void releaseTopHandle (int y);
+    void applyPaintValue (SequencerGeometry::Cell cell);
     void openPopupAt (const juce::MouseEvent&);
-    void updateBarGeneratorButtonVisibility (int beatIndex);
-    void updateScrollBarFade();
+    void pressTopHandle (const juce::MouseEvent&);
+    void dragTopHandle (const juce::MouseEvent&);
+    void releaseTopHandle (const juce::MouseEvent&);
 
     // Menus
+    static void manageCategories();
     void chooseSample (int row);
     void removeSample (int row);
     void swapSampleForCategory (int row, DrumCategory category, const juce::String& categoryName);
@@ -340,22 +345,25 @@ private:
 
     // Generate
     void addRowsForLearnedChannels();
+    bool generateRow (int row);
     void generateChannel (int row, DrumCategory category);
-    RhythmicPattern pickPattern (DrumCategory category) const;
 
     // Library
+    static void initializeRhythmicPatternDatabase();
+    static void addLatinPatterns();
+    void finishLoading (const std::function<void()>& onComplete);
     void showPatternLibrary();
-    void writePatternSet (const PatternSet& set);
+    void fitBarsTo (int numSteps);
+    void applyPatternSetToRow (const PatternSet& set, int row);
 
     // Export
+    void connectWaveDragArea();
     void invalidateRender();
-    void takeRenderSnapshot();
 
     // Drops
     void showDropMark (int row, DropMode mode);
-    void insertRow (int index);
+    void showDropMarkAt (int y, float edgeHeight);
     void setRowSample (int row, const juce::File& file);
-    void assignSample (int row, const juce::File& file);
 
     // State
     void readRow (int row, const juce::ValueTree& tree);
@@ -388,17 +396,17 @@ private:
     DropMode dropMode_ = DropMode::None;
 
     /** Written before a render starts and left alone until it has ended. */
-    RenderSnapshot renderSnapshot_;
+    RenderSnapshot renderSnapshot_ = std::make_shared<const SequencerGrid>();
 
     juce::TextButton playButton_, stopButton_, populateButton_ { "Populate" };
     juce::ScrollBar scrollBar_ { true };
-    bool isScrollBarWanted_ = false;
     std::vector<std::unique_ptr<VolumeKnobButton>> volumeKnobs_;
     std::vector<std::unique_ptr<ChannelGenerateButton>> channelButtons_;
     std::vector<std::unique_ptr<BarGeneratorButton>> barButtons_;
     std::unique_ptr<SequencerControlPanel> controlsPanel_;
     std::unique_ptr<juce::FileChooser> sampleChooser_;
-    std::unique_ptr<ProgressWindow> loadingWindow_;
+    double unknownProgress_ = -1.0;
+    std::unique_ptr<juce::AlertWindow> loadingWindow_;
     Worker databaseLoader_ { "Pattern database" };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (StepSequencerComponent)

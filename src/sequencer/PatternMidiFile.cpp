@@ -1,0 +1,75 @@
+#include "sequencer/PatternMidiFile.h"
+
+#include "audio/MidiMappingService.h"
+#include "core/AppAccess.h"
+#include "core/TaggedLog.h"
+#include "patterns/MidiFileGenerator.h"
+
+namespace kv5
+{
+namespace
+{
+    constexpr TaggedLog logLine { "[StepSequencer] " };
+
+    MidiMappingService* findMidiMapping()
+    {
+        return AppAccess::service<MidiMappingService> ("midi_mapping");
+    }
+
+    /** -1 for a row that is to play the note of its name; empty when all are. */
+    std::vector<int> resolveNotes (const SequencerGrid& grid)
+    {
+        std::vector<int> notes;
+
+        for (const auto& row : grid.rows)
+            notes.push_back (registerLaneSampleWithMidiMap (row.file));
+
+        const auto numResolved = (int) std::count_if (notes.begin(), notes.end(), [] (int note) { return note >= 0; });
+
+        if (findMidiMapping() != nullptr)
+            logLine ("midiMap override rows resolved: " + juce::String (numResolved) + "/" + juce::String (grid.getNumRows()));
+
+        if (numResolved > 0)
+            return notes;
+
+        logLine ("No midiMap overrides - using GM fallback");
+        return {};
+    }
+} // namespace
+
+int registerLaneSampleWithMidiMap (const juce::File& sample)
+{
+    auto* mapping = findMidiMapping();
+    return mapping != nullptr && sample.existsAsFile() ? mapping->registerSampleAtNextFreeNote (sample) : -1;
+}
+
+void PatternMidiFile::write (const SequencerGrid& grid)
+{
+    logLine ("=== REGENERATING MIDI FILE ===");
+
+    if (const auto oldFile = std::exchange (file, juce::File()); oldFile.existsAsFile())
+        oldFile.deleteFile();
+
+    if (grid.isEmpty())
+        return logLine ("Sequence is empty - clearing drag path");
+
+    MidiFileGenerator::Grid cells;
+    juce::StringArray names;
+
+    for (const auto& row : grid.rows)
+    {
+        cells.push_back (row.cells);
+        names.add (row.name);
+    }
+
+    const auto folder = juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile ("Korvane5").getChildFile ("midi");
+    const auto newFile = folder.getChildFile (MidiFileGenerator::generateUniqueFilename());
+
+    if (! MidiFileGenerator::generateMidiFile (cells, names, resolveNotes (grid), grid.tempo, grid.getNumBeats(), newFile.getFullPathName()))
+        return logLine ("Failed to generate MIDI file");
+
+    file = newFile;
+    logLine ("MIDI file generated: " + file.getFullPathName());
+}
+
+} // namespace kv5

@@ -1,0 +1,171 @@
+#include "sequencer/SequencerGrid.h"
+
+#include "patterns/PatternLibrary.h"
+
+namespace kv5
+{
+namespace
+{
+    constexpr int maxStepsTakenFromTrack = 16;
+} // namespace
+
+SequencerRow::SequencerRow (int numSteps, const juce::String& rowName) : name (rowName)
+{
+    resize (numSteps);
+}
+
+int SequencerRow::getGeneralMidiNote (DrumCategory category) noexcept
+{
+    // In the order of the enumeration.
+    constexpr int notes[] = { 36, 38, 42, 50, 49, 54, 75, 0, 0, 51, 39, 0 };
+    return notes[(size_t) category < std::size (notes) ? (size_t) category : 0];
+}
+
+SequencerRow SequencerRow::fromTrack (const DrumTrack& track, int numSteps)
+{
+    SequencerRow row (std::min (numSteps, maxStepsTakenFromTrack), track.name);
+    row.overwrite (track.steps);
+    row.resize (numSteps);
+    row.category = track.category;
+    row.role = PatternLibrary::categoryToRole (track.category);
+    row.midiNote = track.midiNote;
+    return row;
+}
+
+SequencerRow SequencerRow::fromName (const juce::String& name, int numSteps)
+{
+    SequencerRow row (numSteps, name);
+    row.role = PatternLibrary::parseRole (name);
+    row.setCategory (PatternLibrary::roleToCategory (row.role));
+    return row;
+}
+
+void SequencerRow::setCategory (DrumCategory newCategory) noexcept
+{
+    category = newCategory;
+    midiNote = getGeneralMidiNote (category);
+}
+
+void SequencerRow::setCell (int step, bool on)
+{
+    cells[(size_t) step] = on ? 1 : 0;
+    details[(size_t) step].active = on;
+
+    if (! on)
+        removeRoll (step);
+}
+
+void SequencerRow::removeRoll (int step)
+{
+    details[(size_t) step].rollStyle = RollStyle::None;
+    details[(size_t) step].rollCount = 1;
+}
+
+void SequencerRow::clearCells()
+{
+    std::fill (cells.begin(), cells.end(), 0);
+}
+
+void SequencerRow::reset()
+{
+    clearCells();
+    std::fill (details.begin(), details.end(), StepData());
+}
+
+void SequencerRow::overwrite (const StepRow& steps, int firstStep)
+{
+    if (hasStep (firstStep))
+        std::copy_n (steps.begin(), std::min ((int) steps.size(), getNumSteps() - firstStep), cells.begin() + firstStep);
+}
+
+int SequencerRow::tile (const RhythmicPattern& pattern)
+{
+    reset();
+    auto numRolls = 0;
+
+    for (size_t step = 0; step < cells.size() && ! pattern.steps.empty(); ++step)
+    {
+        const auto source = step % pattern.steps.size();
+
+        if (pattern.steps[source] == 0)
+            continue;
+
+        cells[step] = 1;
+
+        if (source < pattern.rollData.size() && pattern.rollData[source].hasRoll())
+        {
+            details[step] = pattern.rollData[source];
+            details[step].sourceStepCount = (juce::uint8) pattern.steps.size();
+            details[step].active = true;
+            ++numRolls;
+        }
+    }
+
+    return numRolls;
+}
+
+void SequencerRow::resample (int numSteps)
+{
+    const auto oldCells = std::exchange (cells, StepRow ((size_t) numSteps));
+    const auto oldDetails = std::exchange (details, std::vector<StepData> ((size_t) numSteps));
+
+    for (size_t oldStep = 0; oldStep < oldCells.size(); ++oldStep)
+    {
+        const auto step = oldStep * cells.size() / oldCells.size();
+
+        if (oldCells[oldStep] != 0)
+            cells[step] = 1;
+
+        if (oldDetails[oldStep].active)
+            details[step] = oldDetails[oldStep];
+    }
+}
+
+void SequencerRow::resize (int numSteps)
+{
+    cells.resize ((size_t) numSteps);
+    details.resize ((size_t) numSteps);
+}
+
+//==============================================================================
+bool SequencerGrid::isEmpty() const noexcept
+{
+    return std::all_of (rows.begin(), rows.end(), [] (const auto& row) { return countHits (row.cells) == 0; });
+}
+
+bool SequencerGrid::hasAnySoloed() const noexcept
+{
+    return std::any_of (rows.begin(), rows.end(), [] (const auto& row) { return row.soloed; });
+}
+
+int SequencerGrid::getMillisecondsAfter (int step) const noexcept
+{
+    const auto stepsPerBeat = std::max ((double) getStepsPerBar() / std::max (beatsPerBar, 1), 1.0);
+    const auto straightMs = (int) std::max (60000.0 / (stepsPerBeat * std::max (tempo, 1.0)), 1.0);
+    return std::max ((int) (straightMs * (step % 2 != 0 ? 1.0 + getSwingShift() : 1.0 - getSwingShift())), 1);
+}
+
+void SequencerGrid::nameRows (const juce::StringArray& names)
+{
+    for (int row = 0; row < getNumRows(); ++row)
+        (*this)[row].name = names.size() == getNumRows() ? names[row] : SequencerRow::getDefaultName (row);
+}
+
+void SequencerGrid::resample (int newNumSteps)
+{
+    numSteps = newNumSteps;
+
+    for (auto& row : rows)
+        row.resample (numSteps);
+}
+
+void SequencerGrid::setBars (int newBars)
+{
+    numSteps = std::max (getStepsPerBar(), 1) * newBars;
+    bars = newBars;
+
+    for (auto& row : rows)
+        row.resize (numSteps);
+}
+
+} // namespace kv5

@@ -1,0 +1,198 @@
+#include "sequencer/StepSequencerComponent.h"
+
+namespace kv5
+{
+namespace
+{
+    using LabelPart = SequencerGeometry::LabelPart;
+
+    constexpr int minPanelHeight = 80, maxPanelHeight = 600;
+    constexpr int maxPixelsOfClick = 2;
+    constexpr float pixelsPerWheelTurn = 40.0f;
+    constexpr int fadeInMs = 140, fadeOutMs = 180;
+
+    bool isPopupClick (const juce::MouseEvent& event)
+    {
+        return event.mods.isPopupMenu() || event.mods.isCtrlDown();
+    }
+
+    void fade (juce::Component& component, float alpha, int milliseconds)
+    {
+        juce::Desktop::getInstance().getAnimator().animateComponent (&component, component.getBounds(), alpha, milliseconds, false, 1.0, 0.0);
+    }
+} // namespace
+
+// The scroll bar's events come here too, in its own coordinates. They are only good for fading it.
+
+void StepSequencerComponent::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.eventComponent != this)
+        return;
+
+    if (getGeometry().topHandleBounds().contains (event.getPosition()))
+        return pressTopHandle (event);
+
+    if (pressLabel (event.getPosition()) || isPopupClick (event))
+        return;
+
+    if (isShowing())
+        grabKeyboardFocus();
+
+    isMouseDown_ = true;
+
+    if (const auto cell = getGeometry().cellAt (event.getPosition()))
+    {
+        paintValue_ = ! getCell (cell->row, cell->step);
+        applyPaintValue (*cell);
+    }
+}
+
+void StepSequencerComponent::mouseDrag (const juce::MouseEvent& event)
+{
+    if (resizingPanel_)
+        return dragTopHandle (event);
+
+    if (const auto cell = getGeometry().cellAt (event.getPosition()); cell && isMouseDown_)
+        applyPaintValue (*cell);
+}
+
+void StepSequencerComponent::mouseUp (const juce::MouseEvent& event)
+{
+    isMouseDown_ = false;
+
+    if (resizingPanel_)
+        releaseTopHandle (event);
+    else if (event.eventComponent == this && isPopupClick (event))
+        openPopupAt (event);
+}
+
+void StepSequencerComponent::applyPaintValue (SequencerGeometry::Cell cell)
+{
+    if (getCell (cell.row, cell.step) == paintValue_)
+        return;
+
+    setCell (cell.row, cell.step, paintValue_);
+    juce::NullCheckedInvocation::invoke (onCellToggled, cell.row, cell.step, paintValue_);
+}
+
+bool StepSequencerComponent::pressLabel (juce::Point<int> position)
+{
+    const auto row = rowAtPosition (position);
+    const auto part = grid_.hasRow (row) ? getGeometry().labelPartAt (position.x) : LabelPart::None;
+
+    if (part == LabelPart::Lock)
+    {
+        toggleRowLock (row);
+    }
+    else if (part == LabelPart::Solo)
+    {
+        toggleRowSolo (row);
+    }
+    else if (const auto file = getFileForRow (row); part == LabelPart::Name && file.existsAsFile())
+    {
+        logLine ("Single-click play: row " + juce::String (row) + " file: " + file.getFileName() + " volume: " + juce::String (getRowVolume (row), 2));
+        juce::NullCheckedInvocation::invoke (onPlayRowSample, row, file, getRowVolume (row), centrePan);
+    }
+    else
+    {
+        return false;
+    }
+
+    return true;
+}
+
+void StepSequencerComponent::openPopupAt (const juce::MouseEvent& event)
+{
+    const auto geometry = getGeometry();
+    const auto row = geometry.rowAt (event.y);
+    const auto part = grid_.hasRow (row) ? geometry.labelPartAt (event.x) : LabelPart::None;
+
+    if (part == LabelPart::Name && getFileForRow (row).existsAsFile())
+        return showRowContextMenu (row, event.getScreenPosition());
+
+    if (part == LabelPart::Name || part == LabelPart::Solo)
+        return showRowMenu (row);
+
+    logLine ("mouseUp: isPopupMenu detected at position " + juce::String (event.x) + "," + juce::String (event.y));
+    logLine ("Grid size: " + juce::String (getNumRows()) + " rows, " + juce::String (getNumSteps()) + " steps");
+
+    if (const auto cell = geometry.cellAt (event.getPosition()))
+    {
+        logLine ("Right-click on cell [" + juce::String (cell->row) + "," + juce::String (cell->step) + "] - opening ratchet editor");
+        logLine ("Cell bounds: " + geometry.cellBounds (cell->row, cell->step).toString());
+        return showRatchetEditor (cell->row, cell->step, event.getScreenPosition());
+    }
+
+    logLine ("No cell found at position - checking first cell bounds");
+
+    if (grid_.hasRow (0))
+        logLine ("First cell bounds: " + geometry.cellBounds (0, 0).toString());
+}
+
+//==============================================================================
+// The handle moves with the top edge that it drags, so the gesture is measured on the screen.
+
+void StepSequencerComponent::pressTopHandle (const juce::MouseEvent& event)
+{
+    resizingPanel_ = true;
+    resizeStartY_ = event.getScreenY();
+    resizeStartHeight_ = getHeight();
+    setMouseCursor (juce::MouseCursor::UpDownResizeCursor);
+}
+
+void StepSequencerComponent::dragTopHandle (const juce::MouseEvent& event)
+{
+    const auto distance = resizeStartY_ - event.getScreenY();
+    const auto height = juce::jlimit (minPanelHeight, maxPanelHeight, resizeStartHeight_ + distance);
+
+    // The tremble of a click resizes nothing.
+    if (std::abs (distance) > maxPixelsOfClick && std::exchange (panelHeight_, height) != height)
+        juce::NullCheckedInvocation::invoke (onPanelHeightChanged, height);
+}
+
+void StepSequencerComponent::releaseTopHandle (const juce::MouseEvent& event)
+{
+    resizingPanel_ = false;
+    setMouseCursor (juce::MouseCursor::NormalCursor);
+
+    if (std::abs (event.getScreenY() - resizeStartY_) > maxPixelsOfClick)
+        return juce::NullCheckedInvocation::invoke (onPanelHeightChanged, panelHeight_);
+
+    expanded_ = ! expanded_;
+    juce::NullCheckedInvocation::invoke (onExpandedChanged, expanded_);
+}
+
+//==============================================================================
+void StepSequencerComponent::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    if (event.eventComponent != this)
+        return;
+
+    scrollTo (scrollY_ + juce::roundToInt (-pixelsPerWheelTurn * wheel.deltaY));
+    scrollBar_.setCurrentRangeStart (scrollY_);
+}
+
+void StepSequencerComponent::mouseEnter (const juce::MouseEvent& event)
+{
+    if (event.eventComponent == &scrollBar_)
+        fade (scrollBar_, 1.0f, fadeInMs);
+}
+
+void StepSequencerComponent::mouseMove (const juce::MouseEvent& event)
+{
+    updateBarGeneratorButtonVisibility (getGeometry().beatAt (event.getEventRelativeTo (this).getPosition()));
+}
+
+void StepSequencerComponent::mouseExit (const juce::MouseEvent& event)
+{
+    updateBarGeneratorButtonVisibility (-1);
+
+    if (event.eventComponent == &scrollBar_)
+        callAfterDelay (scrollBarHideDelayMs_, [bar = SafePointer (&scrollBar_)]
+                        {
+                            if (bar != nullptr && ! bar->isMouseOverOrDragging())
+                                fade (*bar, 0.0f, fadeOutMs);
+                        });
+}
+
+} // namespace kv5

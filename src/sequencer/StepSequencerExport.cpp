@@ -1,0 +1,74 @@
+#include "sequencer/StepSequencerComponent.h"
+
+#include "core/Text.h"
+#include "sequencer/SequencerControlPanel.h"
+
+namespace kv5
+{
+
+void StepSequencerComponent::connectWaveDragArea()
+{
+    auto& area = controlsPanel_->waveDragArea;
+    logLine ("WaveDragArea created and added to panel");
+
+    area.onCanRender = [this] { return canRenderPattern(); };
+    logLine ("WaveDragArea onCanRender callback connected");
+
+    area.onBeforeRender = [this] { renderSnapshot_ = std::make_shared<const SequencerGrid> (grid_); };
+    area.onRenderPattern = [this] (double& sampleRate, std::function<void (float)> progress) { return renderPatternToAudio (sampleRate, std::move (progress)); };
+    logLine ("WaveDragArea onRenderPattern callback connected");
+}
+
+void StepSequencerComponent::regenerateMidiFile()
+{
+    if (isRestoring_)
+        return;
+
+    midiFile_.write (grid_);
+    controlsPanel_->midiDragArea.setMidiFilePath (getMidiFile().getFullPathName());
+    invalidateRender();
+}
+
+void StepSequencerComponent::invalidateRender()
+{
+    controlsPanel_->waveDragArea.invalidate();
+}
+
+bool StepSequencerComponent::canRenderPattern() const
+{
+    static OncePerSecond diagnostics;
+    const auto explain = [isDue = diagnostics.isDue()] (const juce::String& text)
+    {
+        if (isDue)
+            logLine (text);
+    };
+
+    explain ("canRenderPattern check:");
+    explain ("  grid_.size() = " + juce::String (getNumRows()));
+    explain ("  rowFiles_.size() = " + juce::String (getNumRows()));
+    auto canRender = false;
+
+    for (int row = 0; row < getNumRows() && ! canRender; ++row)
+    {
+        const auto exists = samples_.exists (grid_[row].file);
+        explain ("  Row " + juce::String (row) + ": file=" + grid_[row].file.getFileName() + ", exists=" + yesOrNo (exists));
+
+        if (exists)
+        {
+            const auto numHits = countHits (grid_[row].cells);
+            explain ("  Row " + juce::String (row) + ": activeSteps=" + juce::String (numHits));
+            canRender = numHits > 0;
+        }
+    }
+
+    explain (canRender ? "canRenderPattern = TRUE" : "canRenderPattern = FALSE");
+    return canRender;
+}
+
+std::unique_ptr<juce::AudioBuffer<float>> StepSequencerComponent::renderPatternToAudio (double& sampleRate, std::function<void (float)> progress)
+{
+    sampleRate = patternRenderRate;
+    return std::make_unique<juce::AudioBuffer<float>> (renderPattern (juce::MessageManager::existsAndIsCurrentThread() ? grid_ : *renderSnapshot_, progress));
+}
+
+} // namespace kv5

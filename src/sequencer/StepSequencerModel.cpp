@@ -1,0 +1,270 @@
+#include "sequencer/StepSequencerComponent.h"
+
+#include "patterns/PatternLibrary.h"
+
+namespace kv5
+{
+
+bool StepSequencerComponent::getCell (int row, int step) const noexcept
+{
+    return grid_.hasRow (row) && grid_[row].isOn (step);
+}
+
+const StepData& StepSequencerComponent::getStepData (int row, int step) const noexcept
+{
+    static constexpr StepData plainStep;
+    return grid_.hasCell (row, step) ? grid_[row].details[(size_t) step] : plainStep;
+}
+
+StepData& StepSequencerComponent::getStepDataMutable (int row, int step) noexcept
+{
+    return grid_.hasCell (row, step) ? grid_[row].details[(size_t) step] : (scratchDetail_ = {});
+}
+
+juce::String StepSequencerComponent::getRowName (int row) const
+{
+    return grid_.hasRow (row) ? grid_[row].name : juce::String();
+}
+
+juce::File StepSequencerComponent::getFileForRow (int row) const
+{
+    return grid_.hasRow (row) ? grid_[row].file : juce::File();
+}
+
+juce::File StepSequencerComponent::getFileForCategory (DrumCategory category) const
+{
+    for (const auto& row : grid_.rows)
+        if (row.category == category && row.file.existsAsFile())
+            return row.file;
+
+    return {};
+}
+
+DrumCategory StepSequencerComponent::getRowCategory (int row) const noexcept
+{
+    return grid_.hasRow (row) ? grid_[row].category : DrumCategory::Other;
+}
+
+PatternRole StepSequencerComponent::getRowPatternRole (int row) const noexcept
+{
+    return grid_.hasRow (row) ? grid_[row].role : PatternRole::Kick;
+}
+
+float StepSequencerComponent::getRowVolume (int row) const noexcept
+{
+    return grid_.hasRow (row) ? grid_[row].getGain() : 1.0f;
+}
+
+bool StepSequencerComponent::isRowLocked (int row) const noexcept
+{
+    return grid_.hasRow (row) && grid_[row].locked;
+}
+
+bool StepSequencerComponent::isRowSoloed (int row) const noexcept
+{
+    return grid_.hasRow (row) && grid_[row].soloed;
+}
+
+//==============================================================================
+void StepSequencerComponent::pushPattern()
+{
+    if (onPatternChanged && ! isRestoring_)
+        onPatternChanged();
+}
+
+void StepSequencerComponent::cellsChanged()
+{
+    regenerateMidiFile();
+    repaint();
+    pushPattern();
+}
+
+void StepSequencerComponent::rowsChanged()
+{
+    samples_.forgetUnused (grid_);
+    rebuildChannelButtons();
+    invalidateRender();
+    repaint();
+}
+
+void StepSequencerComponent::shapeChanged()
+{
+    showShapeInControls();
+    rebuildBarButtons();
+    regenerateMidiFile();
+    repaint();
+}
+
+//==============================================================================
+void StepSequencerComponent::setCell (int row, int step, bool on, bool repaintCell)
+{
+    if (! grid_.hasCell (row, step))
+        return;
+
+    grid_[row].setCell (step, on);
+
+    if (repaintCell)
+        repaint (cellBounds (row, step));
+
+    regenerateMidiFile();
+    pushPattern();
+}
+
+void StepSequencerComponent::applyRollToCell (int row, int step, const StepData& data)
+{
+    logLine ("applyRollToCell row=" + juce::String (row) + " step=" + juce::String (step) + " rollCount=" + juce::String ((int) data.rollCount)
+             + " rollStyle=" + juce::String ((int) data.rollStyle));
+
+    if (! grid_.hasCell (row, step))
+        return;
+
+    auto& detail = getStepDataMutable (row, step);
+    detail = data;
+    detail.sourceStepCount = (juce::uint8) getNumSteps();
+    logLine ("  sourceStepCount set to: " + juce::String (getNumSteps()));
+    setCell (row, step, true);
+}
+
+void StepSequencerComponent::setSteps (int steps)
+{
+    steps = std::max (steps, 1);
+
+    if (steps == getNumSteps())
+        return;
+
+    logLine ("Changing steps from " + juce::String (getNumSteps()) + " to " + juce::String (steps));
+    grid_.resample (steps);
+    shapeChanged();
+    logLine ("Step change complete, regenerated MIDI");
+}
+
+void StepSequencerComponent::setBars (int bars)
+{
+    bars = juce::jlimit (1, SequencerGrid::maxBars, bars);
+
+    if (bars == getBars())
+        return;
+
+    logLine ("=== setBars START ===");
+    logLine ("Changing bars from " + juce::String (getBars()) + " to " + juce::String (bars));
+    logLine ("stepsPerBar=" + juce::String (getStepsPerBar()) + " oldTotalSteps=" + juce::String (getNumSteps())
+             + " newTotalSteps=" + juce::String (getStepsPerBar() * bars));
+    grid_.setBars (bars);
+    shapeChanged();
+    logLine ("=== setBars END ===");
+}
+
+void StepSequencerComponent::setTempo (double bpm)
+{
+    changeTempo (juce::jlimit (30.0, 300.0, bpm));
+    showTempo (3);
+    logLine ("Tempo set to: " + juce::String (getTempo(), 3) + " BPM");
+    pushPattern();
+}
+
+void StepSequencerComponent::changeTempo (double bpm)
+{
+    if (std::isnan (bpm))
+        return;
+
+    grid_.tempo = juce::jlimit (20.0, 400.0, bpm);
+    updateSectionPreviews();
+    invalidateRender();
+}
+
+//==============================================================================
+void StepSequencerComponent::setRows (int count, const juce::StringArray& names)
+{
+    grid_.rows.resize ((size_t) std::max (count, 1), SequencerRow (getNumSteps(), {}));
+    grid_.nameRows (names);
+
+    for (auto& row : grid_.rows)
+    {
+        row.reset();
+        row.file = juce::File();
+    }
+
+    rowsChanged();
+    regenerateMidiFile();
+}
+
+void StepSequencerComponent::addTrackRow (const DrumTrack& track)
+{
+    logLine ("Adding track row: " + track.name);
+    grid_.rows.push_back (SequencerRow::fromTrack (track, getNumSteps()));
+    rowsChanged();
+    logLine ("  Created [G] button for row " + juce::String (getNumRows() - 1));
+    regenerateMidiFile();
+}
+
+void StepSequencerComponent::removeRow (int row)
+{
+    if (! grid_.hasRow (row))
+        return;
+
+    logLine ("Removing row " + juce::String (row));
+    grid_.rows.erase (grid_.rows.begin() + row);
+    rowsChanged();
+    logLine ("  Removed [G] button, updated " + juce::String (getNumRows() - row) + " button indices");
+    regenerateMidiFile();
+}
+
+void StepSequencerComponent::swapRows (int first, int second)
+{
+    if (! grid_.hasRow (first) || ! grid_.hasRow (second))
+        return;
+
+    std::swap (grid_[first], grid_[second]);
+    std::swap (grid_[first].volumeDb, grid_[second].volumeDb);
+    repaint();
+    pushPattern();
+}
+
+void StepSequencerComponent::setRowPatternRole (int row, PatternRole role)
+{
+    if (! grid_.hasRow (row))
+        return;
+
+    grid_[row].role = role;
+    logLine ("Row " + juce::String (row) + " pattern role set to: " + PatternLibrary::getRoleName (role));
+}
+
+void StepSequencerComponent::toggleRowLock (int row)
+{
+    if (! grid_.hasRow (row))
+        return;
+
+    grid_[row].locked = ! grid_[row].locked;
+    logLine ("Row " + juce::String (row) + (grid_[row].locked ? " LOCKED" : " UNLOCKED"));
+    repaint();
+}
+
+void StepSequencerComponent::toggleRowSolo (int row)
+{
+    if (! grid_.hasRow (row))
+        return;
+
+    grid_[row].soloed = ! grid_[row].soloed;
+    logLine ("Row " + juce::String (row) + (grid_[row].soloed ? " SOLOED" : " UN-SOLOED"));
+    pushPattern();
+    repaint();
+}
+
+void StepSequencerComponent::highlightRows (const std::vector<int>& rows)
+{
+    logLine ("=== HIGHLIGHT ROWS ===");
+    logLine ("  Highlighting " + juce::String (rows.size()) + " rows");
+
+    for (const auto row : rows)
+    {
+        if (grid_.hasRow (row))
+        {
+            grid_[row].highlight = 1.0f;
+            logLine ("  Row " + juce::String (row) + " highlighted");
+        }
+    }
+
+    repaint();
+}
+
+} // namespace kv5

@@ -1,0 +1,157 @@
+#include "patterns/RhythmicPatternDatabase.h"
+#include "patterns/UserPatternDatabase.h"
+#include "sequencer/PatternSet.h"
+#include "support/FullDisk.h"
+#include "support/MessageLoop.h"
+#include "support/SequencerFixture.h"
+
+namespace
+{
+using namespace kv5;
+
+RhythmicPattern makePattern (const char* text)
+{
+    RhythmicPattern pattern;
+    pattern.steps = rowFromText (text);
+    return pattern;
+}
+
+struct StepSequencerGenerateTests : juce::UnitTest
+{
+    StepSequencerGenerateTests() : UnitTest ("StepSequencerGenerate", "sequencer") {}
+
+    void runTest() override
+    {
+        for (const auto test : { &StepSequencerGenerateTests::testTiling, &StepSequencerGenerateTests::testLearning,
+                                 &StepSequencerGenerateTests::testShippedPatterns, &StepSequencerGenerateTests::testSets })
+        {
+            emptyStores();
+            (this->*test)();
+        }
+
+        emptyStores();
+    }
+
+    static void emptyStores()
+    {
+        UserPatternDatabase::getInstance().clearAll();
+        RhythmicPatternDatabase::getInstance().clear();
+    }
+
+    void testTiling()
+    {
+        beginTest ("a pattern repeats over a longer row with its rolls");
+        auto pattern = makePattern ("x.x");
+        pattern.rollData.resize (3);
+        pattern.rollData[1].rollCount = pattern.rollData[2].rollCount = 3;
+
+        SequencerRow row (8, "Kick");
+        row.details[0].velocity = 0.2f;
+        expectEquals (row.tile (pattern), 2);
+        expect (row.cells == rowFromText ("x.xx.xx.") && row.details[0].velocity == 1.0f && ! row.details[1].hasRoll());
+        expect (row.details[5].rollCount == 3 && row.details[5].sourceStepCount == 3 && row.details[5].active);
+    }
+
+    void testLearning()
+    {
+        beginTest ("a learned row is generated again, and a locked row is left alone");
+        SequencerFixture editor;
+        const juce::String kick ("x..x....x......."), snare ("....x...........");
+        editor.setRowText (0, kick);
+        editor.learnCurrentRowPattern();
+        expectEquals (editor.messages[0], juce::String ("Pattern Learned: 1 pattern(s) saved to your library for custom"));
+        expect (UserPatternDatabase::getInstance().getDatabaseFile().loadFileAsString().contains ("Kick - custom"));
+
+        editor.setRowText (1, snare);
+        editor.toggleRowLock (1);
+        std::set<juce::String> generated;
+
+        for (int round = 0; round < 40; ++round)
+        {
+            editor.generatePattern();
+            generated.insert (editor.getRowText (0));
+        }
+
+        generated.erase ("................");
+        expect (generated == std::set { kick });
+
+        editor.onBarGenerate (1, BarPatternGenerator::Mode::Break);
+        editor.generateForCategory (DrumCategory::Snare);
+        editor.clearUnlockedRows();
+        editor.onRequestSampleForCategory = [&] (DrumCategory) { return editor.makeSample ("any.wav"); };
+        editor.populateTracks();
+        expect (editor.getRowText (1) == snare && editor.getRowName (1) == "Snare" && editor.getRowName (0) == "any");
+
+        beginTest ("a learned channel without a row gets one");
+        editor.removeRow (3);
+        UserPatternDatabase::getInstance().learnPattern ("Toms", DrumCategory::Tom, rowFromText ("x..."));
+        editor.generatePattern();
+        editor.generatePattern();
+        expect (editor.getNumRows() == 4 && editor.getRowName (3) == "Tom" && editor.getGrid()[3].midiNote == 54);
+
+        beginTest ("what could not be saved is not reported as learned");
+        const FullDisk fullDisk (10);
+        editor.learnCurrentRowPattern();
+        expect (editor.messages[1].startsWith ("Pattern Not Saved"));
+    }
+
+    void testShippedPatterns()
+    {
+        beginTest ("the first row that is generated waits for the shipped patterns; a request meanwhile is dropped");
+        SequencerFixture editor;
+        PatternSet genre;
+        genre.genre = "house";
+        editor.applyPatternSet (genre);
+
+        auto secondRequestRan = false;
+        editor.onChannelGenerate (0);
+        editor.loadPatternDatabaseAsync ([&] { secondRequestRan = true; });
+        expect (pumpMessagesUntil ([&] { return ! editor.isSequenceEmpty(); }));
+        expect (! secondRequestRan && ! editor.getRowText (1).contains ("x"));
+
+        beginTest ("a generated beat changes only its own steps");
+        editor.clearUnlockedRows();
+
+        for (int round = 0; round < 20 && editor.isSequenceEmpty(); ++round)
+            editor.onBarGenerate (2, BarPatternGenerator::Mode::Fill);
+
+        expect (! editor.isSequenceEmpty());
+
+        for (int row = 0; row < editor.getNumRows(); ++row)
+            expect (editor.getRowText (row).matchesWildcard ("........????....", false));
+
+        beginTest ("an editor may go while the patterns load");
+        RhythmicPatternDatabase::getInstance().clear();
+        std::make_unique<SequencerFixture>()->onChannelGenerate (0);
+        expect (deliverPostedMessages());
+    }
+
+    void testSets()
+    {
+        beginTest ("a set sizes the grid and fills rows by name before category, locked or not");
+        SequencerFixture editor;
+        editor.setRowText (2, "x..x");
+        editor.setRowText (3, "x");
+        editor.toggleRowLock (0);
+
+        PatternSet set;
+        set.genre = "drum_and_bass";
+        set.basePatterns[DrumCategory::Kick] = makePattern ("x...............................");
+        set.basePatterns[DrumCategory::HiHat] = makePattern ("xxxxxxxx");
+        set.subcategoryPatterns["open HAT"].pattern = makePattern (".x");
+        editor.applyPatternSet (set);
+
+        expect (editor.getBars() == 2 && editor.getCell (0, 0) && editor.getRowText (2).startsWith (".x.x.") && editor.getCell (3, 0));
+        expectEquals (findWidgets<AccordionPanelHeader> (editor)[1]->getPreviewText(), juce::String ("drum_an..."));
+
+        beginTest ("a flexible set replaces the rows, at a tempo that can be played");
+        FlexiblePatternSet flexible;
+        flexible.tempoBpm = 0.0;
+        flexible.tracks.emplace_back (32).steps.assign (32, 1);
+        editor.applyFlexiblePattern (flexible);
+        expect (editor.getNumRows() == 1 && editor.getTempo() == 20.0 && editor.getCell (0, 15) && ! editor.getCell (0, 16));
+    }
+};
+
+StepSequencerGenerateTests stepSequencerGenerateTests;
+} // namespace
