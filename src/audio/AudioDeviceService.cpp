@@ -4,7 +4,6 @@ namespace kv5
 {
 
 static constexpr int numOutputChannels = 2;
-static constexpr int defaultBufferSize = 512;
 static constexpr int maxReconnectAttempts = 3;
 static constexpr int reconnectIntervalMs = 1000;
 
@@ -176,7 +175,7 @@ juce::Array<int> AudioDeviceService::getAvailableBufferSizes() const
     if (auto* device = deviceManager.getCurrentAudioDevice())
         sizes = device->getAvailableBufferSizes();
 
-    return sizes.isEmpty() ? juce::Array<int> { 128, 256, 512, 1024, 2048 } : sizes;
+    return sizes.isEmpty() ? getUsualBufferSizes() : sizes;
 }
 
 bool AudioDeviceService::setBufferSize (int numSamples)

@@ -42,6 +42,10 @@ public:
     bool trySetPreferredDevice (const juce::String& name);
     void gracefullySwitchDevice (const juce::String& name);
 
+    /** What the two below answer without a device. */
+    static constexpr int defaultBufferSize = 512;
+    static juce::Array<int> getUsualBufferSizes() { return { 128, 256, 512, 1024, 2048 }; }
+
     int getCurrentBufferSize() const;
     juce::Array<int> getAvailableBufferSizes() const;
 

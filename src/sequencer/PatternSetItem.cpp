@@ -11,11 +11,12 @@ struct RowColour
 {
     DrumCategory category;
     juce::uint32 argb;
+    const char* label = nullptr;
 };
 
 /** The drums that have a line, from the top. */
-constexpr RowColour baseRows[] = { { DrumCategory::Kick, 0xffff6b6b }, { DrumCategory::Snare, 0xff4ecdc4 },
-                                   { DrumCategory::HiHat, 0xffffe66d }, { DrumCategory::Perc, 0xff95e1d3 } };
+constexpr RowColour baseRows[] = { { DrumCategory::Kick, 0xffff6b6b, "Kick" }, { DrumCategory::Snare, 0xff4ecdc4, "Snare" },
+                                   { DrumCategory::HiHat, 0xffffe66d, "HiHat" }, { DrumCategory::Perc, 0xff95e1d3, "Perc" } };
 
 constexpr RowColour subcategoryColours[] = { { DrumCategory::Kick, 0xffff9999 },   { DrumCategory::Snare, 0xff7fdfdb },
                                              { DrumCategory::HiHat, 0xfffff09e },  { DrumCategory::Tom, 0xffffb366 },
@@ -84,7 +85,7 @@ void PatternSetItem::paint (juce::Graphics& g)
         const auto found = set_.basePatterns.find (row.category);
         const auto& steps = found != set_.basePatterns.end() ? found->second.steps : noSteps;
 
-        drawRow (g, y, DrumMapping::getCategoryKey (row.category), 0.8f, steps, juce::Colour (row.argb));
+        drawRow (g, y, row.label, 0.8f, steps, juce::Colour (row.argb));
         y += rowPitch;
     }
 

@@ -31,13 +31,19 @@ bool RowSamples::load (const juce::File& sample)
         entry.thumbnail->addChangeListener (this);
     }
 
-    return readWaveform (*entry.thumbnail, entry.displayFile.existsAsFile() ? entry.displayFile : sample);
+    return readWaveform (*entry.thumbnail, getShownFile (sample));
 }
 
 void RowSamples::showAs (const juce::File& sample, const juce::File& displayFile)
 {
     entries_[sample].displayFile = displayFile;
     load (sample);
+}
+
+juce::File RowSamples::getShownFile (const juce::File& sample) const
+{
+    const auto found = entries_.find (sample);
+    return found != entries_.end() && found->second.displayFile.existsAsFile() ? found->second.displayFile : sample;
 }
 
 void RowSamples::forgetUnused (const SequencerGrid& grid)

@@ -19,6 +19,9 @@ public:
     /** From now on the sample has the waveform of the other file. */
     void showAs (const juce::File& sample, const juce::File& displayFile);
 
+    /** That other file while it exists, else the sample. */
+    juce::File getShownFile (const juce::File& sample) const;
+
     void forgetUnused (const SequencerGrid& grid);
 
     /** As of a second ago at most. False for a file that was never loaded. */

@@ -247,8 +247,11 @@ public:
     /** Gives the row the waveform, colour and browser index of its file. */
     void updateRowThumbnail (int row, const juce::File& file);
 
-    /** Rows with that sample keep it, but show the waveform of its edited version. */
+    /** Rows with that sample keep it, but show and export its edited version. */
     void updateThumbnailForFile (const juce::String& samplePath, const juce::File& displayFile);
+
+    /** The row's sample has been moved there. The row keeps its name. */
+    void relocateRowSample (int row, const juce::File& file);
 
     //==============================================================================
     // State
@@ -359,6 +362,7 @@ private:
     // Export
     void connectWaveDragArea();
     void invalidateRender();
+    RenderSnapshot takeRenderSnapshot() const;
 
     // Drops
     void showDropMark (int row, DropMode mode);

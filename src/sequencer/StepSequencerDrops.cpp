@@ -146,6 +146,16 @@ void StepSequencerComponent::updateRowThumbnail (int index, const juce::File& fi
     }
 }
 
+void StepSequencerComponent::relocateRowSample (int row, const juce::File& file)
+{
+    if (! grid_.hasRow (row))
+        return;
+
+    grid_[row].file = file;
+    updateRowThumbnail (row, file);
+    juce::NullCheckedInvocation::invoke (onRowSampleChanged, row, file);
+}
+
 void StepSequencerComponent::updateThumbnailForFile (const juce::String& samplePath, const juce::File& displayFile)
 {
     logLine ("updateThumbnailForFile: original=" + samplePath + ", display=" + displayFile.getFileName());

@@ -14,7 +14,7 @@ void StepSequencerComponent::connectWaveDragArea()
     area.onCanRender = [this] { return canRenderPattern(); };
     logLine ("WaveDragArea onCanRender callback connected");
 
-    area.onBeforeRender = [this] { renderSnapshot_ = std::make_shared<const SequencerGrid> (grid_); };
+    area.onBeforeRender = [this] { renderSnapshot_ = takeRenderSnapshot(); };
     area.onRenderPattern = [this] (double& sampleRate, std::function<void (float)> progress) { return renderPatternToAudio (sampleRate, std::move (progress)); };
     logLine ("WaveDragArea onRenderPattern callback connected");
 }
@@ -32,6 +32,16 @@ void StepSequencerComponent::regenerateMidiFile()
 void StepSequencerComponent::invalidateRender()
 {
     controlsPanel_->waveDragArea.invalidate();
+}
+
+RenderSnapshot StepSequencerComponent::takeRenderSnapshot() const
+{
+    auto copy = grid_;
+
+    for (auto& row : copy.rows)
+        row.file = samples_.getShownFile (row.file);
+
+    return std::make_shared<const SequencerGrid> (std::move (copy));
 }
 
 bool StepSequencerComponent::canRenderPattern() const
@@ -68,7 +78,8 @@ bool StepSequencerComponent::canRenderPattern() const
 std::unique_ptr<juce::AudioBuffer<float>> StepSequencerComponent::renderPatternToAudio (double& sampleRate, std::function<void (float)> progress)
 {
     sampleRate = patternRenderRate;
-    return std::make_unique<juce::AudioBuffer<float>> (renderPattern (juce::MessageManager::existsAndIsCurrentThread() ? grid_ : *renderSnapshot_, progress));
+    const auto snapshot = juce::MessageManager::existsAndIsCurrentThread() ? takeRenderSnapshot() : renderSnapshot_;
+    return std::make_unique<juce::AudioBuffer<float>> (renderPattern (*snapshot, progress));
 }
 
 } // namespace kv5

@@ -42,7 +42,7 @@ public:
 
     using Page::previewCache_, Page::playback_, Page::trimBackups_, Page::oneShots_, Page::rewriteSample;
 
-    using Page::engineColors_, Page::expandedIndex_, Page::sequencerHeight_;
+    using Page::engineColors_, Page::expandedIndex_, Page::sequencerHeight_, Page::stepSequencer_;
     using Page::listingWorker_, Page::eqProcessor_, Page::classificationWorker_, Page::fileWorker_;
     using Page::replaceListing, Page::followMovedFiles, Page::copyMarkings;
 

@@ -1,5 +1,6 @@
 #include "Scene.h"
 #include "audio/AudioFileIO.h"
+#include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/SampleTile.h"
 #include "support/MessageLoop.h"
 #include "support/Signals.h"
@@ -38,17 +39,23 @@ void waitForWaveforms (SampleBrowserPage& browser)
                        });
 }
 
+SampleBrowserPage& openBrowser (kv5::RootComponent& root, const juce::File& folder)
+{
+    root.switchTo (kv5::RootComponent::browserPage);
+
+    auto& browser = *findWidgets<SampleBrowserPage> (root).front();
+    browser.loadFolder (folder, true);
+    waitForWaveforms (browser);
+    return browser;
+}
+
 void shootBrowser (Stage& stage)
 {
     const TemporaryFolder folder;
     writeSlicesOfThreeSongs (folder.get());
 
     auto& root = stage.getRoot();
-    root.switchTo (kv5::RootComponent::browserPage);
-
-    auto& browser = *findWidgets<SampleBrowserPage> (root).front();
-    browser.loadFolder (folder.get(), true);
-    waitForWaveforms (browser);
+    auto& browser = openBrowser (root, folder.get());
     browser.selectRange (2, 7);
     stage.shoot (root, "browser-grid");
 
@@ -60,5 +67,33 @@ void shootBrowser (Stage& stage)
     stage.shoot (root, "browser-grid-no-library");
 }
 
+void shootSequencer (Stage& stage)
+{
+    const TemporaryFolder folder;
+    writeSlicesOfThreeSongs (folder.get());
+
+    auto& root = stage.getRoot();
+    auto& browser = openBrowser (root, folder.get());
+    auto& sequencer = *findWidgets<kv5::StepSequencerComponent> (browser).front();
+    const char* const beat[] = { "x..x....x.x.....", "....x.......x..x", "x.x.x.x.x.x.x.xx" };
+
+    for (int row = 0; row < (int) std::size (beat); ++row)
+    {
+        sequencer.assignChosenSample (row, folder.getChildFile ("Amber_slice_" + juce::String (row) + ".wav"));
+
+        for (int step = 0; step < sequencer.getNumSteps(); ++step)
+            sequencer.setCell (row, step, beat[row][step] == 'x');
+    }
+
+    stage.shoot (root, "browser-sequencer");
+
+    browser.setSequencerMaximised (true);
+    stage.shoot (root, "browser-sequencer-maximised");
+
+    browser.toggleLibraryMode();
+    stage.shoot (root, "browser-sequencer-maximised-library");
+}
+
 const Scene browserGrid ("browser-grid", shootBrowser);
+const Scene browserSequencer ("browser-sequencer", shootSequencer);
 } // namespace

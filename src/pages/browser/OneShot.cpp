@@ -19,7 +19,11 @@ OneShot::OneShot (Sound soundToPlay) : sound (std::move (soundToPlay)), frames (
     finished = frames.isEmpty();
 }
 
-OneShot::OneShot (std::unique_ptr<SampleStream> streamToPlay) : sound(), stream (std::move (streamToPlay))
+OneShot::OneShot (std::unique_ptr<SampleStream> streamToPlay) : OneShot (std::move (streamToPlay), Sound())
+{
+}
+
+OneShot::OneShot (std::unique_ptr<SampleStream> streamToPlay, Sound settings) : sound (std::move (settings)), stream (std::move (streamToPlay))
 {
 }
 

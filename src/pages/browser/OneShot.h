@@ -30,6 +30,9 @@ public:
     /** Begins with the file's first frame as soon as that is decoded. */
     explicit OneShot (std::unique_ptr<SampleStream> streamToPlay);
 
+    /** The same with the gain, pan and delay of that sound. */
+    OneShot (std::unique_ptr<SampleStream> streamToPlay, Sound settings);
+
     /** From 0 to 1, anew in every round of a loop. */
     float getProgress() const noexcept;
 

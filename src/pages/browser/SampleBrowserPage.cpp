@@ -8,6 +8,7 @@
 #include "audio/MidiMappingService.h"
 #include "audio/SequencerAudioSource.h"
 #include "ui/ProgressWindow.h"
+#include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/EqDividerComponent.h"
@@ -49,6 +50,7 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
     silenceLabel_.setJustificationType (juce::Justification::centred);
 
     buildAudioChain();
+    createSequencer();
     createFrequencyChart();
     loadAnalysisCacheFromDisk();
     loadFolderCacheFromDisk();

@@ -23,10 +23,12 @@ class EqDividerComponent;
 class FolderTreeItem;
 class MidiMappingService;
 class SequencerAudioSource;
+class StepSequencerComponent;
 class VariationExpansionGrid;
 struct BrowserLayout;
 struct CustomCategory;
 struct JobProgress;
+struct StepData;
 
 /** Shows the samples of a folder, or of the drum library, as pages of twenty tiles to play, sort, trim and export.
 
@@ -111,6 +113,9 @@ public:
 
     /** The edited copy of a sample where there is one, else the sample. */
     juce::File shownFile (int index) const;
+
+    /** The same for a sample that may not be listed. */
+    juce::File shownVersionOf (const juce::File& sample) const;
 
     //==============================================================================
     // Grid: the visible set, its pages and their tiles
@@ -419,6 +424,13 @@ protected:
     // Audio
     void buildAudioChain();
 
+    /** Connects the chain. False without a device: a voice would wait, and sound out of the blue when one is plugged in. */
+    bool canBeHeard();
+    double getOutputRate() const;
+
+    /** From the cache; else from the disk, and the cache is asked to load it. The delay is in frames of the output. */
+    std::unique_ptr<OneShot> makeVoice (const juce::File& file, float gain = 1.0f, float pan = 0.5f, int startDelay = 0);
+
     /** The voice lives until it has finished or, as the oldest of too many, makes room. */
     OneShot& startVoice (std::unique_ptr<OneShot> voice);
     void removeVoice (size_t position);
@@ -575,6 +587,20 @@ protected:
     /** Leaves a ".bak" copy beside the sample. Without that copy the sample stays as it is. */
     void replaceWithVariation (const juce::File& sample, const juce::File& variation);
 
+    // Sequencer
+    void createSequencer();
+    void connectSequencerToEngine();
+    void connectSequencerToSamples();
+    void connectSequencerToDevice();
+
+    /** Hands the editor's grid to the engine. A row whose sample isn't cached is silent until it is. */
+    void pushSequencerPattern();
+    bool isPlayedBySequencer (const juce::File& file) const;
+    void playRowSample (const juce::File& sample, float gain, float pan);
+    void previewRoll (const juce::File& sample, const StepData& step);
+    juce::File pickSampleOf (DrumCategory category) const;
+    void editRowSample (const juce::File& sample);
+
     //==============================================================================
     // Controls
     juce::Label batchLabel_ { {}, "Batch 1 of 1" }, selectionLabel_ { {}, "0 selected" };
@@ -687,11 +713,12 @@ protected:
     int variationRequestId_ = 0;
 
     // Sequencer
+    std::unique_ptr<StepSequencerComponent> stepSequencer_;
     int sequencerHeight_ = 120;
     bool sequencerMaximised_ = false;
 
     inline static std::vector<SampleBrowserPage*> livingPages_;
-    std::unique_ptr<ScopedStateBinding> sampleBrowserBinding_;
+    std::unique_ptr<ScopedStateBinding> stepSequencerBinding_, sampleBrowserBinding_;
     Subscriptions subscriptions_, hostTempoSubscription_;
     Liveness alive_;
 

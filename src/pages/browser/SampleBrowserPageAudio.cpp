@@ -55,6 +55,20 @@ bool SampleBrowserPage::ensureAudioReady()
     return deviceManager_ != nullptr || attachedToPluginPreview_;
 }
 
+bool SampleBrowserPage::canBeHeard()
+{
+    return ensureAudioReady() && (deviceManager_ == nullptr || deviceManager_->getCurrentAudioDevice() != nullptr);
+}
+
+double SampleBrowserPage::getOutputRate() const
+{
+    if (auto* device = deviceManager_ != nullptr ? deviceManager_->getCurrentAudioDevice() : nullptr)
+        return device->getCurrentSampleRate();
+
+    const auto* host = ServiceLocator::pluginPreviewService_;
+    return host != nullptr && host->sampleRate > 0.0 ? host->sampleRate.load() : 44100.0;
+}
+
 void SampleBrowserPage::stopAndReleaseAudioSafely()
 {
     if (std::exchange (attachedToPluginPreview_, false) && ServiceLocator::pluginPreviewService_ != nullptr)
@@ -80,6 +94,18 @@ void SampleBrowserPage::stopBackgroundWork()
 }
 
 //==============================================================================
+std::unique_ptr<SampleBrowserPage::OneShot> SampleBrowserPage::makeVoice (const juce::File& file, float gain, float pan, int startDelay)
+{
+    const auto [buffer, sampleRate] = findDecodedAudio (file);
+    const OneShot::Sound sound { buffer, sampleRate, gain, pan, startDelay };
+
+    if (buffer != nullptr)
+        return std::make_unique<OneShot> (sound);
+
+    previewCache_->requestPreload ({ file }, true);
+    return std::make_unique<OneShot> (std::make_unique<SampleStream> (file, previewThread_), sound);
+}
+
 SampleBrowserPage::OneShot& SampleBrowserPage::startVoice (std::unique_ptr<OneShot> voice)
 {
     ensureAudioReady();
@@ -123,22 +149,17 @@ void SampleBrowserPage::playFileFromCache (const juce::File& file)
 void SampleBrowserPage::beginPreview (const juce::File& file)
 {
     const auto index = indexOfFile (file);
-    const auto source = index >= 0 ? shownFile (index) : file;
-    const auto [buffer, sampleRate] = findDecodedAudio (source);
+    const auto source = shownVersionOf (file);
 
-    if (buffer == nullptr)
-        previewCache_->requestPreload ({ source }, true);
-
-    // Without a device a voice would wait, and sound out of the blue when one is plugged in.
-    if (! ensureAudioReady() || (deviceManager_ != nullptr && deviceManager_->getCurrentAudioDevice() == nullptr))
+    if (! canBeHeard())
     {
         logLine ("No audio output to play " + file.getFileName());
+        const auto [buffer, sampleRate] = findDecodedAudio (source);
         showAsPlaying (index, buffer != nullptr ? buffer->getNumSamples() / sampleRate : 0.0);
         return;
     }
 
-    auto voice = buffer != nullptr ? std::make_unique<OneShot> (OneShot::Sound { buffer, sampleRate })
-                                   : std::make_unique<OneShot> (std::make_unique<SampleStream> (source, previewThread_));
+    auto voice = makeVoice (source);
     voice->looping = previewLoopToggle_.getToggleState();
     previewVoice_ = &startVoice (std::move (voice));
     playingFilePath_ = file.getFullPathName();
@@ -235,6 +256,9 @@ void SampleBrowserPage::synchronizeTilePlaybackStates()
 void SampleBrowserPage::sampleLoaded (const juce::File& file)
 {
     restoreEditInCache (file);
+
+    if (isPlayedBySequencer (file))
+        pushSequencerPattern();
 }
 
 void SampleBrowserPage::dawSyncChanged()

@@ -4,6 +4,7 @@
 #include "audio/AudioFormats.h"
 #include "audio/AudioRewrite.h"
 #include "audio/MidiMappingService.h"
+#include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/SampleTile.h"
 
 namespace kv5
@@ -194,8 +195,7 @@ void SampleBrowserPage::refreshSample (const juce::File& sample)
 {
     const auto& path = sample.getFullPathName();
     const auto index = indexOfFile (sample);
-    const auto unlistedEdit = editedFilesByPath_.find (path);
-    const auto shown = index >= 0 ? shownFile (index) : unlistedEdit != editedFilesByPath_.end() ? unlistedEdit->second : sample;
+    const auto shown = shownVersionOf (sample);
 
     if (playingFilePath_ == path)
         endPreview();
@@ -214,6 +214,7 @@ void SampleBrowserPage::refreshSample (const juce::File& sample)
         tile->setDisplayFile (shown);
     }
 
+    stepSequencer_->updateThumbnailForFile (path, shown);
     reloadSampleAudio (sample, shown);
 }
 

@@ -1,3 +1,4 @@
+#include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/BrowserLayout.h"
 #include "pages/browser/DroppableTreeView.h"
@@ -120,6 +121,7 @@ void SampleBrowserPage::resized()
     layOutBottomRow (layout.bottomBar);
     homeButton_.setBounds (layout.homeButton);
     place (eqDivider_.get(), layout.chart);
+    place (stepSequencer_.get(), layout.sequencer);
     layOutLibraryPanel (layout);
     layOutGrid (layout);
 }

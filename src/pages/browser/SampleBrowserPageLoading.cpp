@@ -1,6 +1,7 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/ErrorText.h"
 #include "core/TaggedLog.h"
+#include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/SampleListing.h"
 
 namespace kv5
@@ -107,6 +108,7 @@ void SampleBrowserPage::loadBatchResults (const juce::File& combinedDir, const s
 void SampleBrowserPage::setDetectedBPM (double bpm)
 {
     juce::Logger::writeToLog ("[SampleBrowser] Setting detected BPM: " + juce::String (bpm, 1) + " BPM");
+    stepSequencer_->setTempo (bpm);
 }
 
 //==============================================================================
@@ -174,6 +176,17 @@ juce::File SampleBrowserPage::shownFile (int index) const
 {
     const auto edit = editedFilesByIndex_.find (index);
     return edit != editedFilesByIndex_.end() && edit->second.existsAsFile() ? edit->second : files_[index];
+}
+
+juce::File SampleBrowserPage::shownVersionOf (const juce::File& sample) const
+{
+    // By way of the few edits, not of the long listing.
+    for (const auto& [index, edit] : editedFilesByIndex_)
+        if (files_[index] == sample)
+            return shownFile (index);
+
+    const auto edit = editedFilesByPath_.find (sample.getFullPathName());
+    return edit != editedFilesByPath_.end() && edit->second.existsAsFile() ? edit->second : sample;
 }
 
 } // namespace kv5

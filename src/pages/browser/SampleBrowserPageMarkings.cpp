@@ -1,3 +1,4 @@
+#include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/SampleTile.h"
 
 namespace kv5
@@ -77,6 +78,10 @@ void SampleBrowserPage::followMovedFiles (const Moves& moves)
         for (auto& file : *listing)
             if (const auto moved = newFileByOldPath.find (file.getFullPathName()); moved != newFileByOldPath.end())
                 file = moved->second;
+
+    for (int row = 0; row < stepSequencer_->getNumRows(); ++row)
+        if (const auto moved = newFileByOldPath.find (stepSequencer_->getFileForRow (row).getFullPathName()); moved != newFileByOldPath.end())
+            stepSequencer_->relocateRowSample (row, moved->second);
 }
 
 void SampleBrowserPage::applyStoredMarkings (Tile& tile) const
