@@ -85,6 +85,9 @@ private:
     void reloadGenre();
     void applyVariationToPatterns();
     void updatePatternList();
+
+    /** "Use Selected" shouldn't give a set that the search hides. */
+    void keepSelectionInSight();
     const PatternSet* findSet (int index) const noexcept;
     void itemPressed (int index, const juce::MouseEvent&);
 

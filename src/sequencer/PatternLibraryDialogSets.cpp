@@ -80,6 +80,15 @@ void PatternLibraryDialog::updatePatternList()
 
     layOutItems();
     selectPattern (std::max (selectedPatternIndex_, 0));
+    keepSelectionInSight();
+}
+
+void PatternLibraryDialog::keepSelectionInSight()
+{
+    const auto firstShown = std::find_if (patternItems_.begin(), patternItems_.end(), [] (const auto& item) { return item->isVisible(); });
+
+    if (firstShown != patternItems_.end() && ! patternItems_[(size_t) selectedPatternIndex_]->isVisible())
+        selectPattern ((int) (firstShown - patternItems_.begin()));
 }
 
 const PatternSet* PatternLibraryDialog::findSet (int index) const noexcept
@@ -124,6 +133,7 @@ void PatternLibraryDialog::filterPatterns (const juce::String& text)
 {
     searchText_ = text.trim();
     layOutItems();
+    keepSelectionInSight();
 }
 
 void PatternLibraryDialog::itemPressed (int index, const juce::MouseEvent& event)

@@ -159,6 +159,8 @@ struct PatternLibraryDialogTests : juce::UnitTest
         expect (numVaried() == 0 && dialog.item (2).isSelected() && ! dialog.getPreviewEngine().isPlaying());
 
         beginTest ("the search leaves matching sets at the top, and Random picks among them");
+        dialog.filterPatterns ("s15");
+        expectEquals (dialog.getSelectedPatternIndex(), 50);
         dialog.filterPatterns ("s157");
         findButton (dialog, "Random").onClick();
         expect (dialog.getSelectedPatternIndex() == 57 && dialog.item (57).getY() == 0 && ! dialog.item (0).isVisible());
