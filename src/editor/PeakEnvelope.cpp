@@ -1,0 +1,76 @@
+#include "editor/PeakEnvelope.h"
+
+#include "audio/MonoMix.h"
+
+namespace kv4juce
+{
+
+namespace
+{
+constexpr int chunkLength = 128;
+}
+
+float PeakEnvelope::Edit::fadeInGainAt (int position) const noexcept
+{
+    return position < fadeInLength ? (float) position / (float) fadeInLength : 1.0f;
+}
+
+float PeakEnvelope::Edit::fadeOutGainAt (int position) const noexcept
+{
+    return position > fadeOutStart ? (float) (kept.getLength() - position) / (float) (kept.getLength() - fadeOutStart) : 1.0f;
+}
+
+PeakEnvelope::PeakEnvelope (std::vector<float> monoSamples) : samples (std::move (monoSamples))
+{
+    for (size_t start = 0; start < samples.size(); start += chunkLength)
+    {
+        const auto range = juce::FloatVectorOperations::findMinAndMax (&samples[start], std::min (samples.size() - start, (size_t) chunkLength));
+        chunkPeaks.push_back (std::max (-range.getStart(), range.getEnd()));
+    }
+}
+
+std::vector<float> PeakEnvelope::mix (const juce::AudioBuffer<float>& audio)
+{
+    return audio.getNumChannels() > 0 && audio.getNumSamples() > 0 ? kv5::mixAllChannels (audio) : std::vector<float>();
+}
+
+std::vector<float> PeakEnvelope::getPeaks (const Edit& edit, int numPoints) const
+{
+    const auto end = std::min (edit.kept.getEnd(), getNumSamples());
+    const auto blockLength = std::max (1, edit.kept.getLength() / std::max (1, numPoints));
+    std::vector<float> peaks;
+
+    for (auto block = edit.kept.withLength (0); block.getEnd() < end;)
+    {
+        block = block.withStartAndLength (block.getEnd(), std::min (blockLength, end - block.getEnd()));
+        peaks.push_back (findPeak (edit, block));
+    }
+
+    return peaks;
+}
+
+float PeakEnvelope::findPeak (const Edit& edit, juce::Range<int> block) const
+{
+    const auto origin = edit.kept.getStart();
+    const auto firstChunk = block.getStart() / chunkLength, lastChunk = (block.getEnd() - 1) / chunkLength;
+    const auto isRising = block.getStart() - origin < edit.fadeInLength;
+    auto peak = 0.0f;
+
+    // From the louder end, so that most chunks can be seen not to reach the peak without reading them.
+    for (int i = 0; i <= lastChunk - firstChunk; ++i)
+    {
+        const auto chunk = isRising ? lastChunk - i : firstChunk + i;
+        const auto first = std::max (block.getStart(), chunk * chunkLength) - origin;
+        const auto last = std::min (block.getEnd() - 1, chunk * chunkLength + (chunkLength - 1)) - origin;
+
+        if (chunkPeaks[(size_t) chunk] * edit.fadeInGainAt (last) * edit.fadeOutGainAt (first) <= peak)
+            continue;
+
+        for (auto position = first; position <= last; ++position)
+            peak = std::max (peak, std::abs (samples[(size_t) (origin + position)]) * edit.fadeInGainAt (position) * edit.fadeOutGainAt (position));
+    }
+
+    return peak;
+}
+
+} // namespace kv4juce
