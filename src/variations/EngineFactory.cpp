@@ -5,6 +5,10 @@
 #include "variations/engines/EngineSupport.h"
 #include "variations/engines/PowerSynthEngine.h"
 #include "variations/engines/SpectralCloneEngine.h"
+#include "variations/engines/creative/CreativeVariationEngine.h"
+#include "variations/engines/dynamic/FastSimpleVariationEngine.h"
+#include "variations/engines/impact/ImpactVariationEngine.h"
+#include "variations/engines/simple/SimpleVariationEngine.h"
 
 namespace kv5
 {
@@ -18,7 +22,7 @@ std::unique_ptr<IVariationEngine> create()
     return std::make_unique<Engine>();
 }
 
-[[maybe_unused]] void giveToggles (IVariationEngine& engine, const EngineSettings& settings)
+void giveToggles (IVariationEngine& engine, const EngineSettings& settings)
 {
     engine.setEffectToggles (settings.toggles);
 }
@@ -34,6 +38,10 @@ void giveOverrides (IVariationEngine& engine, const EngineSettings& settings)
 const std::vector<EngineFactory>& EngineFactory::all()
 {
     static const std::vector<EngineFactory> factories {
+        { "simple", "SimpleVariationEngine", create<SimpleVariationEngine>, giveOverrides<SimpleVariationEngine>, Logging::everyFile },
+        { "dynamic", "FastSimpleVariationEngine for dynamic", create<FastSimpleVariationEngine>, giveToggles, Logging::everyFile },
+        { "creative", "CreativeVariationEngine", create<CreativeVariationEngine>, giveToggles, Logging::everyFile },
+        { "impact", "ImpactVariationEngine", create<ImpactVariationEngine>, giveToggles, Logging::everyFileMarked },
         { "direct_morph", "DirectMorphEngine", create<DirectMorphEngine>, nullptr, Logging::everyFile },
         { "spectral_clone", "SpectralCloneEngine", create<SpectralCloneEngine>, nullptr, Logging::jobOnly },
         { "power_synth", "PowerSynthEngine", create<PowerSynthEngine>, nullptr, Logging::jobOnly },

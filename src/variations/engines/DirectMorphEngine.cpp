@@ -1,5 +1,5 @@
 #include "variations/engines/DirectMorphEngine.h"
-#include "variations/engines/EngineSupport.h"
+#include "variations/engines/SharedEffects.h"
 
 namespace kv5
 {
@@ -11,25 +11,6 @@ constexpr double lowestCrossoverHz = 200.0;
 constexpr double highestCrossoverHz = 8000.0;
 constexpr double envelopeWindowSeconds = 0.005;
 constexpr float safePeak = 0.7f;
-
-void saturate (juce::AudioBuffer<float>& buffer, float gain)
-{
-    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
-    {
-        auto* samples = buffer.getWritePointer (channel);
-        std::transform (samples, samples + buffer.getNumSamples(), samples, [gain] (float x) { return std::tanh (gain * x) / gain; });
-    }
-}
-
-/** Raises the levels to a power, relative to the highest of them. */
-void bend (float* first, float* end, float exponent)
-{
-    if (first == end || std::abs (exponent - 1.0f) <= 0.001f)
-        return;
-
-    if (const auto highest = *std::max_element (first, end); highest > 0.0f)
-        std::transform (first, end, first, [=] (float level) { return highest * std::pow (std::max (level / highest, 0.0f), exponent); });
-}
 
 } // namespace
 
@@ -59,7 +40,7 @@ std::vector<juce::AudioBuffer<float>> DirectMorphEngine::generate (int count, st
 juce::AudioBuffer<float> DirectMorphEngine::morphOnce (float tone, float drive) const
 {
     auto morphed = crossfadeBands (tone);
-    saturate (morphed, 1.0f + 3.0f * drive);
+    engine::softClip (morphed, 1.0f + 3.0f * drive);
     modifyAttackDecay (morphed, 1.2f - 0.4f * tone, 0.8f + 0.4f * drive);
     engine::guardPeak (morphed, safePeak);
     return morphed;
@@ -83,18 +64,7 @@ juce::AudioBuffer<float> DirectMorphEngine::crossfadeBands (float tone) const
 void DirectMorphEngine::modifyAttackDecay (juce::AudioBuffer<float>& buffer, float attackFactor, float decayFactor) const
 {
     jassert ((size_t) buffer.getNumSamples() == envelope_.size());
-
-    auto gains = envelope_;
-    auto* const end = gains.data() + gains.size();
-    auto* const loudest = std::max_element (gains.data(), end);
-    bend (gains.data(), loudest, attackFactor);
-    bend (loudest, end, decayFactor);
-
-    for (size_t i = 0; i < gains.size(); ++i)
-        gains[i] /= envelope_[i] + 1.0e-8f;
-
-    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
-        juce::FloatVectorOperations::multiply (buffer.getWritePointer (channel), gains.data(), gains.size());
+    engine::bendEnvelope (buffer, envelope_, attackFactor, decayFactor);
 }
 
 } // namespace kv5
