@@ -1,0 +1,24 @@
+#pragma once
+
+namespace kv5
+{
+
+/** One segment placed on a sequencer lane, and how it is played there. A cell lasts one beat. */
+struct PatternSlot
+{
+    int stemIndex = -1;
+    int segmentIndex = -1;
+    char role = 'A'; ///< the letter of the plan that it stands for
+    bool empty = true;
+    float velocity = 1.0f;
+    float pitch = 0.0f; ///< semitones
+    bool reverse = false;
+    float probability = 1.0f;
+    float trimStart = 0.0f; ///< the used part, as fractions of the segment
+    float trimEnd = 1.0f;
+    float speed = 1.0f;
+    int startCell = 0;
+    int cellSpan = 1;
+};
+
+} // namespace kv5

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "model/SModeSegmentModel.h"
+#include "pages/smode/PatternSlot.h"
+
+namespace kv5
+{
+
+/** One slot on a sequencer lane, where the mouse trims, stretches, moves, copies and pitches it.
+
+    It edits a copy and sends every change as a request that the lane may refuse. The lane may delete the component
+    while it answers, so a request is always the last thing that a function here does.
+*/
+class SequencerSlotComponent : public juce::Component,
+                               public juce::TooltipClient,
+                               private juce::Timer
+{
+public:
+    SequencerSlotComponent();
+
+    std::function<void (int stemIndex, int segmentIndex)> onPreview;
+
+    /** An empty slot asks to be removed. */
+    std::function<void (int slotIndex, const PatternSlot&)> onSlotChanged;
+    std::function<void (int slotIndex, int startCell)> onMoved;
+    std::function<void (int slotIndex, int startCell, int cellSpan)> onSpanChanged;
+    std::function<void (int slotIndex, float speed, int baseCells)> onSpeedChanged;
+
+    /** The index is -1: the copy has no place in the list yet. */
+    std::function<void (int slotIndex, const PatternSlot&)> onCopied;
+
+    int slotIndex = -1;
+    bool playing = false;
+    float progress = 0.0f;
+    double bpm = 120.0;
+    double sampleRate = 44100.0;
+    float pixelsPerCell = 20.0f;
+    int cellsPerBar = 4;
+    int totalCells = 16;
+
+    void setSlotData (const PatternSlot&, SModeSegmentModel*, juce::Colour);
+    const PatternSlot& getSlot() const noexcept { return slot; }
+    void clearSlot();
+    void setPlaying (bool isPlaying, float newProgress);
+    void rebuildWaveformPath();
+
+    juce::PopupMenu createMenu() const;
+    void handleMenuResult (int itemId);
+
+    juce::String getTooltip() override;
+    juce::String getTooltipAt (juce::Point<int> position) const;
+
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void mouseDoubleClick (const juce::MouseEvent&) override;
+    void paint (juce::Graphics&) override;
+
+private:
+    /** The log shows their numbers. */
+    enum class Gesture
+    {
+        None,
+        TrimStart,
+        TrimEnd,
+        StretchLeft,
+        StretchRight,
+        Move,
+        Pitch,
+        Copy
+    };
+
+    Gesture edgeGestureAt (juce::Point<int> position) const;
+    bool isDraggingEdge() const noexcept { return gesture >= Gesture::TrimStart && gesture <= Gesture::StretchRight; }
+    void dragEdge (int cellsMoved);
+    void dragWhole (int cellsMoved);
+    void dragCopy (int cellsMoved);
+    void reportChange();
+
+    /** Ends the mark of an audition. */
+    void timerCallback() override;
+
+    void drawWaveform (juce::Graphics&, juce::Rectangle<float> box);
+    void drawLabels (juce::Graphics&) const;
+    void drawHandles (juce::Graphics&, juce::Rectangle<float> box) const;
+
+    PatternSlot slot;
+    SModeSegmentModel* model = nullptr;
+    juce::Colour colour = juce::Colours::grey;
+
+    juce::Path waveformPath;
+    bool isPathValid = false;
+
+    Gesture gesture = Gesture::None;
+    juce::Point<int> screenPositionAtPress;
+    PatternSlot slotAtPress;
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SequencerSlotComponent)
+};
+
+} // namespace kv5
