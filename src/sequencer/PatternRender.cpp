@@ -13,7 +13,18 @@ namespace
     constexpr int tailFrames = 22050;
     constexpr float peakOfLoudMix = 0.95f;
 
-    /** In stereo, and no longer than can be heard: a whole song may lie on a row. Empty, with a line in the log, when
+    juce::AudioBuffer<float> atSpeed (juce::AudioBuffer<float>& sample, double speed)
+    {
+        juce::AudioBuffer<float> converted (numChannels, (int) (sample.getNumSamples() / speed));
+        juce::MemoryAudioSource source (sample, false);
+        juce::ResamplingAudioSource resampler (&source, false, numChannels);
+        resampler.setResamplingRatio (speed);
+        resampler.prepareToPlay (converted.getNumSamples(), patternRenderRate);
+        resampler.getNextAudioBlock (juce::AudioSourceChannelInfo (converted));
+        return converted;
+    }
+
+    /** In stereo at the render's rate, and no longer than can be heard: a whole song may lie on a row. Empty, with a line in the log, when
         the row has nothing to play.
     */
     std::optional<juce::AudioBuffer<float>> readSample (const SequencerRow& row, int rowIndex, int maxFrames)
@@ -37,13 +48,14 @@ namespace
         if (reader == nullptr)
             return logRow ("Failed to load sample: " + row.file.getFileName());
 
-        juce::AudioBuffer<float> sample (numChannels, (int) std::min<juce::int64> (reader->lengthInSamples, maxFrames));
+        const auto speed = reader->sampleRate / patternRenderRate;
+        juce::AudioBuffer<float> sample (numChannels, (int) std::min ((double) reader->lengthInSamples, maxFrames * speed));
         sample.clear();
         reader->read (&sample, 0, sample.getNumSamples(), 0, true, true);
         silenceNonFiniteSamples (sample);
 
         logRow (row.file.getFileName() + " (" + juce::String (reader->lengthInSamples) + " samples, " + juce::String (numHits) + " hits)");
-        return sample;
+        return speed == 1.0 ? sample : atSpeed (sample, speed);
     }
 
     void addHits (juce::AudioBuffer<float>& mix, const juce::AudioBuffer<float>& sample, const SequencerRow& row, double framesPerStep, double swingShift)
@@ -53,11 +65,16 @@ namespace
             if (! row.isOn (step))
                 continue;
 
-            const auto start = (int) (step * framesPerStep + (step % 2 != 0 ? swingShift * framesPerStep : 0.0));
-            const auto numFrames = std::min (mix.getNumSamples() - start, sample.getNumSamples());
+            const auto& detail = row.details[(size_t) step];
 
-            for (int channel = 0; channel < numChannels && numFrames > 0; ++channel)
-                mix.addFrom (channel, start, sample, channel, 0, numFrames);
+            for (const auto& hit : RollCalculator::calculateTriggers (detail.rollStyle, detail.rollCount, detail.velocity, detail.velocityShape, detail.rollIntensity))
+            {
+                const auto start = (int) ((step + (step % 2 != 0 ? swingShift : 0.0) + hit.first) * framesPerStep);
+                const auto numFrames = std::min (mix.getNumSamples() - start, sample.getNumSamples());
+
+                for (int channel = 0; channel < numChannels && numFrames > 0; ++channel)
+                    mix.addFrom (channel, start, sample, channel, 0, numFrames, row.getGain());
+            }
         }
     }
 
@@ -87,6 +104,9 @@ juce::AudioBuffer<float> renderPattern (const SequencerGrid& grid, const std::fu
     for (int index = 0; index < grid.getNumRows(); ++index)
     {
         const auto& row = grid.rows[(size_t) index];
+
+        if (grid.hasAnySoloed() && ! row.soloed)
+            continue;
 
         if (const auto sample = readSample (row, index, mix.getNumSamples()))
         {

@@ -102,6 +102,7 @@ void StepSequencerComponent::filesDropped (const juce::StringArray& files, int, 
     }
 
     rowsChanged();
+    pushPattern();
 }
 
 //==============================================================================

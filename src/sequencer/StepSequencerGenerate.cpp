@@ -27,7 +27,11 @@ namespace
 
     RhythmicPattern pickPattern (const juce::String& genre, DrumCategory category)
     {
-        return PatternSource::getInstance().getRandomPattern (genre.toStdString(), category, RhythmicType::Foundation, 0, PatternSource::usualUserPatternProb);
+        auto& source = PatternSource::getInstance();
+        const auto pattern = source.getRandomPattern (genre.toStdString(), category, RhythmicType::Foundation, 0, PatternSource::usualUserPatternProb);
+
+        // Every shipped pattern has a genre, so none answers before one is chosen.
+        return pattern.steps.empty() && genre.isEmpty() ? source.getRandomPattern (fallbackGenre, category, RhythmicType::Foundation, 0, 0.0f) : pattern;
     }
 
     juce::String describeRolls (int numRolls)
@@ -171,8 +175,7 @@ void StepSequencerComponent::generateForCategory (DrumCategory category)
         }
     }
 
-    regenerateMidiFile();
-    repaint();
+    cellsChanged();
 }
 
 void StepSequencerComponent::onBarGenerate (int beatIndex, BarPatternGenerator::Mode mode)

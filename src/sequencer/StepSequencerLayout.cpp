@@ -99,6 +99,10 @@ void StepSequencerComponent::connectControls()
     {
         const auto typed = panel.tempoEditor.getText().trim().getDoubleValue();
         changeTempo (typed > 0.0 ? typed : tempoOfEmptyField);
+
+        // A number that is still being typed would race or crawl.
+        if (typed == getTempo())
+            pushPattern();
     };
 
     panel.barsBox.onChange = [this, &panel]
@@ -131,7 +135,7 @@ void StepSequencerComponent::connectControls()
 
     panel.variationSlider.onValueChange = [this, &panel] { variationAmount_ = (float) panel.variationSlider.getValue(); };
     panel.patternsButton.onClick = [this] { openPatternLibraryDialog(); };
-    panel.generateButton.onClick = [this] { generatePattern(); };
+    panel.generateButton.onClick = [this] { loadPatternDatabaseAsync ([this] { generatePattern(); }); };
     panel.clearButton.onClick = [this] { clearUnlockedRows(); };
     panel.learnButton.onClick = [this] { learnCurrentRowPattern(); };
 }

@@ -135,6 +135,7 @@ void StepSequencerComponent::setSteps (int steps)
     logLine ("Changing steps from " + juce::String (getNumSteps()) + " to " + juce::String (steps));
     grid_.resample (steps);
     shapeChanged();
+    pushPattern();
     logLine ("Step change complete, regenerated MIDI");
 }
 
@@ -151,6 +152,7 @@ void StepSequencerComponent::setBars (int bars)
              + " newTotalSteps=" + juce::String (getStepsPerBar() * bars));
     grid_.setBars (bars);
     shapeChanged();
+    pushPattern();
     logLine ("=== setBars END ===");
 }
 
@@ -169,7 +171,7 @@ void StepSequencerComponent::changeTempo (double bpm)
 
     grid_.tempo = juce::jlimit (20.0, 400.0, bpm);
     updateSectionPreviews();
-    invalidateRender();
+    regenerateMidiFile();
 }
 
 //==============================================================================
@@ -194,7 +196,7 @@ void StepSequencerComponent::addTrackRow (const DrumTrack& track)
     grid_.rows.push_back (SequencerRow::fromTrack (track, getNumSteps()));
     rowsChanged();
     logLine ("  Created [G] button for row " + juce::String (getNumRows() - 1));
-    regenerateMidiFile();
+    cellsChanged();
 }
 
 void StepSequencerComponent::removeRow (int row)
@@ -206,7 +208,7 @@ void StepSequencerComponent::removeRow (int row)
     grid_.rows.erase (grid_.rows.begin() + row);
     rowsChanged();
     logLine ("  Removed [G] button, updated " + juce::String (getNumRows() - row) + " button indices");
-    regenerateMidiFile();
+    cellsChanged();
 }
 
 void StepSequencerComponent::swapRows (int first, int second)

@@ -110,13 +110,13 @@ struct StepSequencerEditingTests : juce::UnitTest
 
         expectText (dragOver ({ 32, 33, 34, 35 }), "xxxx..");
         expectText (dragOver ({ 34, 35, 36 }), "xx....");
-        expectEquals (editor.numPushes, 6);
+        expectEquals (editor.numPushes, 7); // the bars and six cells;
 
         beginTest ("a press for the ratchet editor leaves the cell as it is");
         for (const auto modifiers : { rightButton, juce::ModifierKeys::leftButtonModifier | juce::ModifierKeys::ctrlModifier })
             editor.mouseDown (mouseEventAt (editor, editor.cellBounds (1, 32).getCentre(), modifiers));
 
-        expectEquals (editor.numPushes, 6);
+        expectEquals (editor.numPushes, 7);
 
         beginTest ("the label locks, solos and plays at the row's volume");
         const auto y = editor.cellBounds (2, 40).getCentreY();

@@ -79,6 +79,33 @@ struct StepSequencerExportTests : juce::UnitTest
         expect (progress == std::vector { 0.25f, 0.5f });
         expectWithinAbsoluteError (audio->getSample (0, 0), 0.95f, 0.001f);
         expectWithinAbsoluteError (audio->getSample (0, 110249), 0.57f, 0.001f);
+
+        beginTest ("solo, volume, rolls and a sample's own rate are rendered as they are heard");
+        auto grid = editor.getGrid();
+        juce::AudioBuffer<float> tenthOfASecond (1, 9600);
+        juce::FloatVectorOperations::fill (tenthOfASecond.getWritePointer (0), 0.4f, 9600);
+        expect (writeWav (grid[0].file, tenthOfASecond, 0, 9600, 96000.0, 24, 1));
+        grid.tempo = 30.0; // a step is 22050 frames
+        grid[0].setCell (1, false);
+        grid[0].soloed = true;
+        grid[0].volumeDb = -6.0206f;
+        grid[0].details[0].rollStyle = RollStyle::Roll;
+        grid[0].details[0].rollCount = 2;
+        const auto heard = renderPattern (grid, {});
+
+        for (const auto& [frame, level] : { std::pair (4400, 0.2f), std::pair (4420, 0.0f), std::pair (11020, 0.0f), std::pair (11100, 0.2f) })
+            expectWithinAbsoluteError (heard.getSample (1, frame), level, 0.001f);
+
+        beginTest ("every edit that changes what is heard reaches the player");
+        const std::function<void()> edits[] = { [&] { editor.setSteps (32); }, [&] { editor.setBars (2); }, [&] { editor.removeRow (0); },
+                                                [&] { editor.getPanel().tempoEditor.setText ("97", false); editor.getPanel().tempoEditor.onTextChange(); } };
+
+        for (const auto& edit : edits)
+        {
+            editor.numPushes = 0;
+            edit();
+            expectEquals (editor.numPushes, 1);
+        }
     }
 
     void testDragWave()

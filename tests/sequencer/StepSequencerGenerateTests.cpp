@@ -22,7 +22,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
 
     void runTest() override
     {
-        for (const auto test : { &StepSequencerGenerateTests::testTiling, &StepSequencerGenerateTests::testLearning,
+        for (const auto test : { &StepSequencerGenerateTests::testTiling, &StepSequencerGenerateTests::testFirstClick, &StepSequencerGenerateTests::testLearning,
                                  &StepSequencerGenerateTests::testShippedPatterns, &StepSequencerGenerateTests::testSets })
         {
             emptyStores();
@@ -50,6 +50,14 @@ struct StepSequencerGenerateTests : juce::UnitTest
         expectEquals (row.tile (pattern), 2);
         expect (row.cells == rowFromText ("x.xx.xx.") && row.details[0].velocity == 1.0f && ! row.details[1].hasRoll());
         expect (row.details[5].rollCount == 3 && row.details[5].sourceStepCount == 3 && row.details[5].active);
+    }
+
+    void testFirstClick()
+    {
+        beginTest ("Generate gives a beat before a genre is chosen or anything is learned");
+        SequencerFixture editor;
+        editor.getPanel().generateButton.onClick();
+        expect (pumpMessagesUntil ([&] { return editor.getRowText (0).contains ("x") && editor.getRowText (1).contains ("x"); }));
     }
 
     void testLearning()
