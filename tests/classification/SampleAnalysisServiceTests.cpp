@@ -109,21 +109,7 @@ struct SampleAnalysisServiceTests : juce::UnitTest
     {
         beginTest ("shutting down reports the analysis in progress and drops the rest");
 
-        struct AnalysisHold : WorkerHold
-        {
-            AnalysisHold() : WorkerHold ("Running drum") {}
-
-            void logMessage (const juce::String& message) override
-            {
-                if (message.contains ("Running drum"))
-                    reached.signal();
-
-                WorkerHold::logMessage (message);
-            }
-
-            juce::WaitableEvent reached;
-        } hold;
-
+        WorkerHold hold ("Running drum");
         int numCalls = 0;
 
         {
@@ -133,7 +119,7 @@ struct SampleAnalysisServiceTests : juce::UnitTest
 
             std::shared_ptr<void> releaseWhenDropped (nullptr, [&] (void*) { hold.release(); });
             service.analyzeSampleAsync (kick, [&, held = std::move (releaseWhenDropped)] (const auto&...) { ++numCalls; });
-            expect (hold.reached.wait (10000));
+            expect (hold.waitUntilReached());
         }
 
         expect (deliverPostedMessages());

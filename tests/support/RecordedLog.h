@@ -1,14 +1,11 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "support/LogTap.h"
 
-/** Collects what all threads log while it lives. Must outlive those threads. */
-class RecordedLog : public juce::Logger
+/** Collects what all threads log while it lives. */
+class RecordedLog
 {
 public:
-    RecordedLog() { setCurrentLogger (this); }
-    ~RecordedLog() override { setCurrentLogger (previous); }
-
     /** The number of lines that contain the text. */
     int count (const juce::String& text) const
     {
@@ -16,14 +13,14 @@ public:
         return (int) std::count_if (lines.begin(), lines.end(), [&] (const auto& line) { return line.contains (text); });
     }
 
-    void logMessage (const juce::String& line) override
+private:
+    void record (const juce::String& line)
     {
         const std::lock_guard lock (mutex);
         lines.add (line);
     }
 
-private:
-    juce::Logger* const previous = getCurrentLogger();
     mutable std::mutex mutex;
     juce::StringArray lines;
+    LogTap tap { [this] (const juce::String& line) { record (line); } };
 };

@@ -1,4 +1,5 @@
 #include "core/UnitTestRun.h"
+#include "support/LogTap.h"
 
 #include <iostream>
 
@@ -6,6 +7,7 @@
 int main (int argc, char* argv[])
 {
     const juce::ScopedJuceInitialiser_GUI framework;
+    LogTap::install();
     const juce::StringArray wanted (argv + 1, argc - 1);
     const auto outcome = kv5::runUnitTests (wanted, [] (const juce::String& line) { std::cout << line << std::endl; });
 

@@ -1,32 +1,36 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "support/LogTap.h"
 
-/** Stops a worker when it logs a line with one text, until it is released or another thread logs a line with the other.
-    Must outlive the worker.
-*/
-class WorkerHold : public juce::Logger
+/** Stops a worker when it logs a line with one text, until it is released or another thread logs a line with the other. */
+class WorkerHold
 {
 public:
     explicit WorkerHold (const juce::String& textToStopAt = "thread started", const juce::String& releasingText = {})
         : stopText (textToStopAt), releaseText (releasingText)
     {
-        setCurrentLogger (this);
     }
 
-    ~WorkerHold() override { setCurrentLogger (nullptr); }
+    ~WorkerHold() { release(); }
 
     void release() { released.signal(); }
-
-    void logMessage (const juce::String& message) override
-    {
-        if (message.contains (stopText))
-            released.wait();
-        else if (releaseText.isNotEmpty() && message.contains (releaseText))
-            release();
-    }
+    bool waitUntilReached() { return reached.wait (10000); }
 
 private:
+    void hear (const juce::String& message)
+    {
+        if (message.contains (stopText))
+        {
+            reached.signal();
+            released.wait();
+        }
+        else if (releaseText.isNotEmpty() && message.contains (releaseText))
+        {
+            release();
+        }
+    }
+
     const juce::String stopText, releaseText;
-    juce::WaitableEvent released { true };
+    juce::WaitableEvent reached { true }, released { true };
+    LogTap tap { [this] (const juce::String& line) { hear (line); } };
 };
