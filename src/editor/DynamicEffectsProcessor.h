@@ -94,6 +94,7 @@ public:
     auto* getLowPassFilter() noexcept  { return &std::get<LowPassFilterProcessor> (fixed); }
 
 private:
+    template <typename Action> void forEachListedEffect (Action&& action);
     template <typename Action> void forEachEffect (Action&& action);
     template <typename Action> void forEachStage (Action&& action);
     void processLivePiece (juce::AudioBuffer<float>& block, int start, int numSamples) noexcept;

@@ -18,9 +18,9 @@ public:
     void setHighShelf (double sampleRate, double hertz, double q, double decibels) noexcept;
     void setPeak (double sampleRate, double hertz, double q, double decibels) noexcept;
 
-    /** Makes room, so that process() needn't. */
-    void reserveChannels (size_t numChannels);
-    void process (juce::AudioBuffer<float>& buffer);
+    /** Clears the states. process() takes up to this many channels. */
+    void prepare (size_t numChannels) { states.assign (numChannels, {}); }
+    void process (juce::AudioBuffer<float>& buffer) noexcept;
     void reset() noexcept;
 
 private:

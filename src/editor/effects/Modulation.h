@@ -22,6 +22,7 @@ protected:
     void render (juce::AudioBuffer<float>& buffer) override;
     void parameterChanged (size_t row, float oldValue) override;
     virtual void pushParameters();
+    virtual void pushParametersAfterPrepare();
 
     void prepareIfNeeded (const juce::AudioBuffer<float>& buffer);
     void runEngine (juce::AudioBuffer<float>& buffer) noexcept;
@@ -38,7 +39,6 @@ class ChorusProcessor final : public ModulationEffect<juce::dsp::Chorus<float>>
 public:
     ChorusProcessor();
 
-    void prepare (const juce::dsp::ProcessSpec& newSpec) override;
     void process (juce::AudioBuffer<float>& buffer) override;
     void reset() override;
 
@@ -46,6 +46,7 @@ private:
     void render (juce::AudioBuffer<float>& buffer) override;
     void parameterChanged (size_t row, float oldValue) override;
     void pushParameters() override;
+    void pushParametersAfterPrepare() override;
 };
 
 /** A chorus with a short delay and much feedback. */

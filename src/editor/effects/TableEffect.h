@@ -50,8 +50,8 @@ public:
 protected:
     TableEffect (const char* effectName, std::vector<ParameterRule> parameterRules);
 
-    /** Makes ready for getSpec(); reset() follows. */
-    virtual void prepareEngine() {}
+    /** Makes ready for getSpec(); nothing of earlier audio may be left. */
+    virtual void prepareEngine() { reset(); }
 
     /** Gets at least one channel and one frame, with denormals off. */
     virtual void render (juce::AudioBuffer<float>& buffer) = 0;
@@ -66,7 +66,7 @@ protected:
     double getSampleRate() const noexcept { return spec.sampleRate; }
     bool isPrepared() const noexcept { return prepared; }
 
-    /** For engines that hold a fixed number of channels: prepares again when the buffer has more. */
+    /** Prepares, unless that has been done for as many channels as the buffer has. */
     void prepareForChannelsOf (const juce::AudioBuffer<float>& buffer);
 
     /** A trace line, unless this is the audio callback. */

@@ -1,0 +1,46 @@
+#include "editor/effects/GateFilters.h"
+
+#include "editor/effects/EffectTools.h"
+
+namespace kv4juce
+{
+
+NoiseGateProcessor::NoiseGateProcessor()
+    : TableEffect ("Noise Gate", { { "threshold",       0.3f, 0.01f, 1.0f },
+                                   { "reduction",       2.0f, 0.1f,  3.0f },
+                                   { "preservation",    0.1f, 0.01f, 0.5f },
+                                   { "frequency_focus", 1.5f, 0.1f,  3.0f } }) // kept for sessions and presets; not heard
+{
+}
+
+void NoiseGateProcessor::render (juce::AudioBuffer<float>& buffer)
+{
+    const auto opensAt = get (threshold);
+    const auto closedGain = std::max (1.5f - 0.5f * get (reduction), get (preservation));
+
+    transformSamples (buffer, [=] (float sample) { return std::abs (sample) < opensAt ? sample * closedGain : sample; });
+}
+
+//==============================================================================
+PassFilterEffect::PassFilterEffect (const char* effectName, const ParameterRule& cutoffRule)
+    : FilterBankEffect (effectName, 1, { cutoffRule,
+                                         { "resonance", 0.1f,   0.0f,  0.9f },
+                                         { "gain",      0.0f, -12.0f, 12.0f } }) // kept for sessions and presets; not heard
+{
+}
+
+HighPassFilterProcessor::HighPassFilterProcessor() : PassFilterEffect ("High-Pass Filter", { "cutoff", 200.0f, 20.0f, 8000.0f }) {}
+
+void HighPassFilterProcessor::updateFilters()
+{
+    bands.front().setHighPass (getSampleRate(), getCutoff(), getQ());
+}
+
+LowPassFilterProcessor::LowPassFilterProcessor() : PassFilterEffect ("Low-Pass Filter", { "cutoff", 8000.0f, 100.0f, 20000.0f }) {}
+
+void LowPassFilterProcessor::updateFilters()
+{
+    bands.front().setLowPass (getSampleRate(), getCutoff(), getQ());
+}
+
+} // namespace kv4juce
