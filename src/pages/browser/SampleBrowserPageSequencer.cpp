@@ -50,7 +50,7 @@ void SampleBrowserPage::connectSequencerToEngine()
     editor.onStartPlayback = [this]
     {
         ensureAudioReady();
-        pushSequencerPattern(); // the editor doesn't announce every change
+        pushSequencerPattern();
         sequencerEngine_->start();
     };
 }
