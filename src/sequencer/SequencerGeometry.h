@@ -54,7 +54,10 @@ struct SequencerGeometry
     juce::Rectangle<int> soloIconBounds (int row) const noexcept;
     juce::Rectangle<int> sampleBounds (int row) const noexcept;
     juce::Rectangle<int> knobBounds (int row) const noexcept { return { labelWidth - 40, getBandTop (row) + 2, 18, rowHeight - 4 }; }
-    juce::Rectangle<int> topHandleBounds() const noexcept { return { width / 2 - 35, 2, 70, 16 }; }
+
+    /** Lower where it would take the clicks of the first row's cells. */
+    juce::Rectangle<int> topHandleBounds() const noexcept { return { width / 2 - 35, 2, 70, juce::jlimit (10, 16, rowContentTopY() - 1) }; }
+
 
     /** -1 above and below the grid. The band just above it still counts as the first row. */
     int rowAt (int y) const noexcept;

@@ -117,7 +117,7 @@ void Tile::chooseEngine (const juce::String& engineId)
 void Tile::resized()
 {
     const auto width = getWidth(), height = getHeight(), half = width / 2;
-    selectToggle_.setBounds (6, height - 26, 20, 20);
+    selectToggle_.setBounds (6, height - 26, 22, 20); // the framework draws its box 4 px in and 17 wide
     variationButton_.setBounds (width - 26, height - 26, 20, 20);
     recycleButton_.setBounds (half - 10, height - 26, 20, 20);
     trimButton_.setBounds (half - 14, height / 2 - 10, 28, 20);
