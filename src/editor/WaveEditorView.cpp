@@ -1,24 +1,227 @@
 #include "editor/WaveEditorView.h"
+#include "core/TaggedLog.h"
+#include "editor/ColourTools.h"
+#include "editor/EditorOutput.h"
+#include "editor/MainComponent.h"
+#include "ui/Artwork.h"
 
 namespace kv5
 {
 
-WaveEditorView::WaveEditorView() : NamedPage ("Wave Editor") {}
+namespace
+{
+constexpr TaggedLog logLine { "[WaveEditorView] " }, logFailure { "❌ [WaveEditorView] " };
 
+constexpr int backdropHz = 30, footerHeight = 40, footerMargin = 10, homeWidth = 100, homeHeight = 28, editorMargin = 4;
+constexpr double maxSecondsToRunOut = 5.0;
+const juce::Colour backgroundBottom { 0xff161b22 };
+
+/** The first two channels; empty when the file is unreadable or too large for the memory. */
+std::optional<LoadedAudio> readSample (const juce::File& file, const Worker::Job& job)
+{
+    try
+    {
+        auto audio = readWholeFile (file, job.stopCheck());
+
+        if (audio.has_value() && audio->buffer.getNumChannels() > 2)
+            audio->buffer.setSize (2, audio->buffer.getNumSamples(), true);
+
+        return audio;
+    }
+    catch (const std::bad_alloc&)
+    {
+        return {};
+    }
+}
+} // namespace
+
+/** In this order, because the output and the shell use the source until they are gone. */
+struct WaveEditorView::Editor
+{
+    explicit Editor (juce::Component& page) : colourTools (page) { shell.setBufferSource (source); }
+
+    kv4juce::BufferSource source;
+    kv4juce::MainComponent shell;
+    EditorOutput output { source };
+    ColourTools colourTools;
+};
+
+WaveEditorView::WaveEditorView()
+{
+    setOpaque (true);
+
+    homeButton_.onClick = [this] { goHome(); };
+    addAndMakeVisible (homeButton_);
+
+    notice_.setColour (juce::Label::textColourId, juce::Colours::whitesmoke);
+    addAndMakeVisible (notice_);
+}
+
+WaveEditorView::~WaveEditorView() = default;
+
+void WaveEditorView::ensureEditor()
+{
+    if (editor_ != nullptr)
+        return;
+
+    editor_ = std::make_unique<Editor> (*this);
+    editor_->shell.onNotice = [this] (const juce::String& text) { showNotice (text); };
+    editor_->shell.onApplyEdits = [this] (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex)
+    {
+        juce::NullCheckedInvocation::invoke (onEditorClosed, edited, samplePath, sampleIndex);
+    };
+
+    addAndMakeVisible (editor_->shell);
+    resized();
+}
+
+//==============================================================================
 void WaveEditorView::openFile (const juce::File& file)
 {
-    currentFile = file;
-    repaint();
+    open (file, {});
 }
 
-void WaveEditorView::openFileWithSampleInfo (const juce::File& file, int)
+void WaveEditorView::openFileWithSampleInfo (const juce::File& file, int sampleIndex)
 {
-    openFile (file);
+    open (file, sampleIndex);
 }
 
-juce::String WaveEditorView::getDetail() const
+void WaveEditorView::open (const juce::File& file, std::optional<int> sampleIndex)
 {
-    return currentFile.getFileName();
+    logLine ("openFile called: " + file.getFullPathName());
+    ensureEditor();
+    editor_->shell.dropWaitingAction();
+    shouldPlayWhenLoaded_ = true;
+    setLoading (true);
+    showNotice ("Loading " + file.getFileName() + "...");
+
+    fileReader_.replace ([this, file, sampleIndex] (const Worker::Job& job)
+                         {
+                             job.post ([this, file, sampleIndex, loaded = std::make_shared<std::optional<LoadedAudio>> (readSample (file, job))]
+                                       {
+                                           setLoading (false);
+
+                                           if (auto& audio = *loaded)
+                                               showSample (file, std::move (*audio), sampleIndex);
+                                           else
+                                               refuse (file);
+                                       });
+                         });
+}
+
+/** The sample before is out of view meanwhile, so that nobody edits it by mistake. */
+void WaveEditorView::setLoading (bool isLoading)
+{
+    isLoading_ = isLoading;
+    editor_->shell.setVisible (! isLoading);
+    showNotice ({});
+}
+
+void WaveEditorView::showSample (const juce::File& file, LoadedAudio audio, std::optional<int> sampleIndex)
+{
+    auto& shell = editor_->shell;
+
+    logLine ("Reset fade/trim state for new file");
+    editor_->source.playing = false;
+    editor_->output.prepareFor (file.getFileName(), audio.sampleRate);
+
+    logLine ("loadStereoAudio: channels=" + juce::String (audio.buffer.getNumChannels()) + " samples=" + juce::String (audio.buffer.getNumSamples())
+             + " sr=" + juce::String ((int) audio.sampleRate) + " editorVisible=" + (shell.isVisible() ? "YES" : "NO") + " editorBounds=" + shell.getBounds().toString());
+    shell.loadSample (std::move (audio.buffer), audio.sampleRate);
+
+    if (sampleIndex.has_value())
+        shell.setSampleInfo (file.getFullPathName(), *sampleIndex);
+
+    if (shouldPlayWhenLoaded_)
+        shell.playWhenRendered();
+}
+
+void WaveEditorView::refuse (const juce::File& file)
+{
+    logFailure ((file.existsAsFile() ? "Cannot create reader for file (unsupported format?): " : "File does not exist: ") + file.getFullPathName());
+    showNotice ("Could not open " + file.getFullPathName());
+}
+
+void WaveEditorView::showNotice (const juce::String& text)
+{
+    notice_.setText (text, juce::dontSendNotification);
+}
+
+void WaveEditorView::goHome()
+{
+    logLine ("Back button clicked");
+
+    if (editor_ != nullptr && ! isLoading_ && onEditorClosed != nullptr)
+        editor_->shell.applyEditsAndReturn();
+    else
+        juce::NullCheckedInvocation::invoke (onBack);
+}
+
+//==============================================================================
+void WaveEditorView::visibilityChanged()
+{
+    if (! isVisible())
+    {
+        stopTimer();
+        return quieten();
+    }
+
+    ensureEditor();
+    ensureBackdropLoaded();
+    startTimerHz (backdropHz);
+}
+
+/** A hit may ring out on the next page, but nobody could stop a loop or a song from there. */
+void WaveEditorView::quieten()
+{
+    shouldPlayWhenLoaded_ = false;
+
+    if (editor_ == nullptr)
+        return;
+
+    editor_->shell.dropWaitingAction();
+
+    if (auto& source = editor_->source; source.looping || source.getSecondsLeft() > maxSecondsToRunOut)
+        source.playing = false;
+}
+
+void WaveEditorView::ensureBackdropLoaded()
+{
+    if (! backdrop_.isValid())
+        backdrop_ = DriftingBackdrop (findBackdropImage());
+}
+
+void WaveEditorView::timerCallback()
+{
+    const auto anchor = backdrop_.getDrift();
+    backdrop_.advance();
+
+    // The picture stands on whole pixels, and not every tick reaches the next.
+    if ((int) anchor.x != (int) backdrop_.getDrift().x || (int) anchor.y != (int) backdrop_.getDrift().y)
+        repaint();
+}
+
+void WaveEditorView::paint (juce::Graphics& g)
+{
+    const auto hasPicture = backdrop_.isValid();
+
+    backdrop_.paint (g);
+    g.setGradientFill (juce::ColourGradient::vertical (juce::Colours::black.withAlpha (hasPicture ? 0.2f : 1.0f),
+                                                       backgroundBottom.withAlpha (hasPicture ? 0.5f : 1.0f), getLocalBounds()));
+    g.fillAll();
+}
+
+void WaveEditorView::resized()
+{
+    auto area = getLocalBounds();
+    auto footer = area.removeFromBottom (footerHeight);
+    const auto homeLeft = getWidth() >= homeWidth + 2 * footerMargin ? footerMargin : (getWidth() - homeWidth) / 2;
+
+    homeButton_.setBounds (homeLeft, footer.getY() + (footer.getHeight() - homeHeight) / 2, homeWidth, homeHeight);
+    notice_.setBounds (footer.withTrimmedLeft (homeButton_.getRight()).reduced (footerMargin, 0));
+
+    if (editor_ != nullptr)
+        editor_->shell.setBounds (area.reduced (editorMargin));
 }
 
 } // namespace kv5
