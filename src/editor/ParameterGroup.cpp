@@ -129,7 +129,7 @@ void ParameterGroup::paint (juce::Graphics& g)
     if (controls.empty())
     {
         g.setColour (Colors::textSecondary.withAlpha (0.85f));
-        g.setFont (13.0f);
+        g.setFont (juce::Font (13.0f));
         g.drawFittedText ("Select an effect module to reveal its controls", getLocalBounds().reduced (margin, 8).withTop (54),
                           juce::Justification::centred, 2);
     }

@@ -34,10 +34,12 @@ void ParameterSlider::paint (juce::Graphics& g)
 
     g.setColour (Colors::surface);
     g.fillRoundedRectangle (track, cornerRadius);
+    g.setColour (Colors::border); // the track has the colour of what lies behind it
+    g.drawRoundedRectangle (track.reduced (0.5f), cornerRadius, 1.0f);
     g.setColour (Colors::accent);
     g.fillRoundedRectangle (filled, cornerRadius);
     g.setColour (Colors::text);
-    g.fillEllipse (circle ({ filled.getRight(), track.getCentreY() }, 12.0f));
+    g.fillEllipse (circle ({ filled.getRight(), track.getCentreY() }, 12.0f).constrainedWithin (getLocalBounds().toFloat()));
 }
 
 ParameterKnob::ParameterKnob() : Slider (RotaryHorizontalVerticalDrag, NoTextBox)
