@@ -8,7 +8,8 @@ namespace kv5
 namespace
 {
 constexpr int rowSections = juce::ColourSelector::showAlphaChannel | juce::ColourSelector::showSliders | juce::ColourSelector::showColourspace;
-constexpr int minRowWidth = 360, rowHeight = 120, rowGap = 4;
+constexpr int minRowWidth = 360, rowGap = 4;
+constexpr int rowHeight = 260; ///< The selector gives its four sliders less than a third of its height.
 
 juce::Colour visibleColour (const juce::Component& component, int colourId)
 {

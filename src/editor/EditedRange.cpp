@@ -24,13 +24,6 @@ EditedRange::EditedRange (const EditHandles& handles, int numFrames) noexcept
     fadeOutStart = handles.fadeOut < unsetFadeOut ? frameAt (handles.fadeOut, length) : length;
 }
 
-float EditedRange::gainAt (int position) const noexcept
-{
-    const auto rising = position < fadeInLength ? (float) position / (float) fadeInLength : 1.0f;
-    const auto falling = position > fadeOutStart ? (float) (length - position) / (float) (length - fadeOutStart) : 1.0f;
-    return rising * falling;
-}
-
 juce::AudioBuffer<float> EditedRange::cutFrom (const juce::AudioBuffer<float>& audio) const
 {
     juce::AudioBuffer<float> cut (audio.getNumChannels(), length);

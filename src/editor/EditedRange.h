@@ -19,8 +19,16 @@ struct EditedRange
     /** Trims that leave no frame leave all. */
     EditedRange (const EditHandles& handles, int numFrames) noexcept;
 
-    /** The position counts from the start. */
-    float gainAt (int position) const noexcept;
+    EditedRange (juce::Range<int> kept, int numFadeInFrames, int firstFadeOutFrame) noexcept
+        : start (kept.getStart()), length (kept.getLength()), fadeInLength (numFadeInFrames), fadeOutStart (firstFadeOutFrame) {}
+
+    /** All of a sample, without fades. */
+    static EditedRange whole (int numFrames) noexcept { return { { 0, numFrames }, 0, numFrames }; }
+
+    /** Positions count from the start. */
+    float gainAt (int position) const noexcept { return fadeInGainAt (position) * fadeOutGainAt (position); }
+    float fadeInGainAt (int position) const noexcept { return position < fadeInLength ? (float) position / (float) fadeInLength : 1.0f; }
+    float fadeOutGainAt (int position) const noexcept { return position > fadeOutStart ? (float) (length - position) / (float) (length - fadeOutStart) : 1.0f; }
 
     /** A copy of the range, faded. */
     juce::AudioBuffer<float> cutFrom (const juce::AudioBuffer<float>& audio) const;

@@ -10,16 +10,6 @@ namespace
 constexpr int chunkLength = 128;
 }
 
-float PeakEnvelope::Edit::fadeInGainAt (int position) const noexcept
-{
-    return position < fadeInLength ? (float) position / (float) fadeInLength : 1.0f;
-}
-
-float PeakEnvelope::Edit::fadeOutGainAt (int position) const noexcept
-{
-    return position > fadeOutStart ? (float) (kept.getLength() - position) / (float) (kept.getLength() - fadeOutStart) : 1.0f;
-}
-
 PeakEnvelope::PeakEnvelope (std::vector<float> monoSamples) : samples (std::move (monoSamples))
 {
     for (size_t start = 0; start < samples.size(); start += chunkLength)
@@ -34,13 +24,13 @@ std::vector<float> PeakEnvelope::mix (const juce::AudioBuffer<float>& audio)
     return audio.getNumChannels() > 0 && audio.getNumSamples() > 0 ? kv5::mixAllChannels (audio) : std::vector<float>();
 }
 
-std::vector<float> PeakEnvelope::getPeaks (const Edit& edit, int numPoints) const
+std::vector<float> PeakEnvelope::getPeaks (const EditedRange& edit, int numPoints) const
 {
-    const auto end = std::min (edit.kept.getEnd(), getNumSamples());
-    const auto blockLength = std::max (1, edit.kept.getLength() / std::max (1, numPoints));
+    const auto end = std::min (edit.start + edit.length, getNumSamples());
+    const auto blockLength = std::max (1, edit.length / std::max (1, numPoints));
     std::vector<float> peaks;
 
-    for (auto block = edit.kept.withLength (0); block.getEnd() < end;)
+    for (auto block = juce::Range<int>::emptyRange (edit.start); block.getEnd() < end;)
     {
         block = block.withStartAndLength (block.getEnd(), std::min (blockLength, end - block.getEnd()));
         peaks.push_back (findPeak (edit, block));
@@ -49,9 +39,9 @@ std::vector<float> PeakEnvelope::getPeaks (const Edit& edit, int numPoints) cons
     return peaks;
 }
 
-float PeakEnvelope::findPeak (const Edit& edit, juce::Range<int> block) const
+float PeakEnvelope::findPeak (const EditedRange& edit, juce::Range<int> block) const
 {
-    const auto origin = edit.kept.getStart();
+    const auto origin = edit.start;
     const auto firstChunk = block.getStart() / chunkLength, lastChunk = (block.getEnd() - 1) / chunkLength;
     const auto isRising = block.getStart() - origin < edit.fadeInLength;
     auto peak = 0.0f;
@@ -63,11 +53,11 @@ float PeakEnvelope::findPeak (const Edit& edit, juce::Range<int> block) const
         const auto first = std::max (block.getStart(), chunk * chunkLength) - origin;
         const auto last = std::min (block.getEnd() - 1, chunk * chunkLength + (chunkLength - 1)) - origin;
 
-        if (chunkPeaks[(size_t) chunk] * edit.fadeInGainAt (last) * edit.fadeOutGainAt (first) <= peak)
+        if (chunkPeaks[(size_t) chunk] * (edit.fadeInGainAt (last) * edit.fadeOutGainAt (first)) <= peak)
             continue;
 
         for (auto position = first; position <= last; ++position)
-            peak = std::max (peak, std::abs (samples[(size_t) (origin + position)]) * edit.fadeInGainAt (position) * edit.fadeOutGainAt (position));
+            peak = std::max (peak, std::abs (samples[(size_t) (origin + position)]) * edit.gainAt (position));
     }
 
     return peak;

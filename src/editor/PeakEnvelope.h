@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "editor/EditedRange.h"
 
 namespace kv4juce
 {
@@ -11,16 +11,6 @@ namespace kv4juce
 class PeakEnvelope
 {
 public:
-    /** A part of the sample with linear fades, whose positions count from the start of that part. */
-    struct Edit
-    {
-        juce::Range<int> kept;
-        int fadeInLength = 0, fadeOutStart = std::numeric_limits<int>::max();
-
-        float fadeInGainAt (int position) const noexcept;
-        float fadeOutGainAt (int position) const noexcept;
-    };
-
     PeakEnvelope() = default;
     explicit PeakEnvelope (const juce::AudioBuffer<float>& audio) : PeakEnvelope (mix (audio)) {}
     explicit PeakEnvelope (std::vector<float> monoSamples);
@@ -28,11 +18,11 @@ public:
     int getNumSamples() const noexcept { return (int) samples.size(); }
 
     /** One peak for each block of (length / numPoints) samples. What the division leaves over gives further points. */
-    std::vector<float> getPeaks (const Edit& edit, int numPoints) const;
+    std::vector<float> getPeaks (const EditedRange& edit, int numPoints) const;
 
 private:
     static std::vector<float> mix (const juce::AudioBuffer<float>& audio);
-    float findPeak (const Edit& edit, juce::Range<int> block) const;
+    float findPeak (const EditedRange& edit, juce::Range<int> block) const;
 
     std::vector<float> samples, chunkPeaks;
 };

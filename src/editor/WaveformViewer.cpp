@@ -158,13 +158,13 @@ void WaveformViewer::generateDisplayWaveform()
     if (original.getNumSamples() == 0)
         return;
 
-    displayPoints = original.getPeaks ({ { 0, original.getNumSamples() } }, numDisplayPoints);
+    displayPoints = original.getPeaks (EditedRange::whole (original.getNumSamples()), numDisplayPoints);
     displayPoints.resize (numDisplayPoints);
 }
 
 std::vector<float> WaveformViewer::generateDisplayWaveformFromData (const std::vector<float>& data, int numPoints)
 {
-    return PeakEnvelope (data).getPeaks ({ { 0, (int) data.size() } }, numPoints);
+    return PeakEnvelope (data).getPeaks (EditedRange::whole ((int) data.size()), numPoints);
 }
 
 void WaveformViewer::updateDisplayWaveformWithProcessing()

@@ -63,15 +63,15 @@ struct WaveformViewerTests : juce::UnitTest
         std::generate (samples.begin(), samples.end(), [&] { return std::pow (random.nextFloat() * 2.0f - 1.0f, 101.0f); });
         const PeakEnvelope envelope (samples);
 
-        for (const auto& edit : { PeakEnvelope::Edit { { 0, 50000 } }, { { 77, 41234 }, 30000, 9000 }, { { 49999, 50000 }, 0, 0 } })
+        for (const auto& edit : { kv4juce::EditedRange::whole (50000), { { 77, 41234 }, 30000, 9000 }, { { 49999, 50000 }, 0, 0 } })
         {
-            const auto length = edit.kept.getLength(), blockLength = std::max (1, length / 40);
+            const auto length = edit.length, blockLength = std::max (1, length / 40);
             std::vector<float> expected ((size_t) ((length + blockLength - 1) / blockLength));
 
             for (int i = 0; i < length; ++i)
             {
                 auto& peak = expected[(size_t) (i / blockLength)];
-                peak = std::max (peak, std::abs (samples[(size_t) (edit.kept.getStart() + i)]) * edit.fadeInGainAt (i) * edit.fadeOutGainAt (i));
+                peak = std::max (peak, std::abs (samples[(size_t) (edit.start + i)]) * edit.gainAt (i));
             }
 
             expect (envelope.getPeaks (edit, 40) == expected);
