@@ -5,22 +5,23 @@
 namespace kv5::smode
 {
 
-/** The lowest and highest sample of any stretch of a stem, exactly, without reading all of that stretch. */
+/** The lowest and highest sample of any stretch of a stem, exactly, without reading all of that stretch.
+
+    It does not keep the audio in memory: a lane outlives its song.
+*/
 class PeakTable
 {
 public:
     /** Reads the audio once. */
-    explicit PeakTable (std::shared_ptr<const juce::AudioBuffer<float>> audio);
+    explicit PeakTable (const std::shared_ptr<const juce::AudioBuffer<float>>& audio);
 
-    bool isOf (const juce::AudioBuffer<float>& other) const noexcept { return audio.get() == &other; }
+    bool isOf (const juce::AudioBuffer<float>& audio) const noexcept { return source.lock().get() == &audio; }
 
     /** Over all channels, and widened to hold 0. The frames must lie inside the audio. */
     juce::Range<float> getPeaks (int startFrame, int endFrame) const noexcept;
 
 private:
-    juce::Range<float> scan (int startFrame, int endFrame) const noexcept;
-
-    std::shared_ptr<const juce::AudioBuffer<float>> audio;
+    std::weak_ptr<const juce::AudioBuffer<float>> source;
     std::vector<juce::Range<float>> blocks;
 };
 

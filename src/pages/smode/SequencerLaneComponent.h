@@ -94,11 +94,14 @@ private:
     void setUpButtons();
     void setUpSelectors();
     void showSettings();
+    void showRestoredState();
     void showGeneratorMenu();
     void runGenerator();
     void toggleMute();
     void reportChange();
     PatternGenerator::Segments availableSegments() const;
+    juce::Colour getColourOfStem (int stemIndex) const;
+    int findDot (juce::Point<int> position, int reach) const;
     int getNumCells() const noexcept;
     float getCellWidth() const noexcept;
     juce::Rectangle<float> getPlayheadBounds() const;
@@ -112,6 +115,7 @@ private:
     SequencerSlotComponent* findSlotComponent (int slotIndex) const;
     bool hasSlot (int slotIndex) const noexcept { return juce::isPositiveAndBelow (slotIndex, (int) slots.size()); }
     bool isFree (int startCell, int cellSpan, int exceptSlotIndex) const;
+    bool tryToPut (int slotIndex, const PatternSlot&);
     void replaceSlot (int slotIndex, PatternSlot);
     void moveSlot (int slotIndex, int startCell);
     void resizeSlot (int slotIndex, int startCell, int cellSpan);

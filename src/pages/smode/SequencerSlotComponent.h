@@ -1,7 +1,6 @@
 #pragma once
 
-#include "model/SModeSegmentModel.h"
-#include "pages/smode/PatternSlot.h"
+#include "pages/smode/SlotRender.h"
 
 namespace kv5
 {
@@ -35,7 +34,7 @@ public:
     double bpm = 120.0;
     double sampleRate = 44100.0;
     float pixelsPerCell = 20.0f;
-    int cellsPerBar = 4;
+    int cellsPerBar = smode::cellsPerBar;
     int totalCells = 16;
 
     void setSlotData (const PatternSlot&, SModeSegmentModel*, juce::Colour);
@@ -71,8 +70,14 @@ private:
         Copy
     };
 
+    using WaveformSource = std::pair<const void*, juce::Range<int>>;
+
+    std::optional<smode::SlotRender> resolve() const;
+    WaveformSource getWaveformSource() const;
+
     Gesture edgeGestureAt (juce::Point<int> position) const;
     bool isDraggingEdge() const noexcept { return gesture >= Gesture::TrimStart && gesture <= Gesture::StretchRight; }
+    int getStartMovedBy (int cellsMoved) const;
     void dragEdge (int cellsMoved);
     void dragWhole (int cellsMoved);
     void dragCopy (int cellsMoved);
@@ -81,8 +86,10 @@ private:
     /** Ends the mark of an audition. */
     void timerCallback() override;
 
+    void drawTrims (juce::Graphics&, juce::Rectangle<float> box) const;
     void drawWaveform (juce::Graphics&, juce::Rectangle<float> box);
     void drawLabels (juce::Graphics&) const;
+    void drawProgress (juce::Graphics&, juce::Rectangle<float> box) const;
     void drawHandles (juce::Graphics&, juce::Rectangle<float> box) const;
 
     PatternSlot slot;
@@ -90,7 +97,7 @@ private:
     juce::Colour colour = juce::Colours::grey;
 
     juce::Path waveformPath;
-    bool isPathValid = false;
+    WaveformSource waveformSource; ///< the stem and frames that the path shows; its segment may be edited unannounced
 
     Gesture gesture = Gesture::None;
     juce::Point<int> screenPositionAtPress;

@@ -165,6 +165,8 @@ private:
         std::tuple<juce::Rectangle<int>, float, double, double, double, double, int, double> viewAndGrid;
         std::tuple<const void*, juce::String, bool> stem;
         std::vector<std::tuple<juce::int64, juce::int64, int, bool, bool>> segments;
+
+        bool operator== (const PictureKey& other) const { return viewAndGrid == other.viewAndGrid && stem == other.stem && segments == other.segments; }
     };
 
     void setUpButtons();
@@ -172,13 +174,16 @@ private:
     void toggleMute();
     double getViewSeconds() const noexcept { return viewEndSeconds - viewStartSeconds; }
     bool hasView() const noexcept { return getViewSeconds() > 0.0 && waveformArea.getWidth() > 0; }
-    double getStemSeconds (double withoutStem) const;
+    bool hasGrid() const noexcept { return tempoBpm > 0.0 && gridDivision > 0; }
+    double getStemSeconds (double withoutAudio) const;
     std::vector<double> getGridLineTimes() const;
 
-    /** Empty in width when the segment is out of view. */
+    /** Without height when the segment is out of view; without width when it is narrower than a pixel. */
     juce::Rectangle<int> getVisibleBounds (const Segment&) const;
     void repaintSegment (int segmentIndex);
     void setSpectralColours (std::vector<juce::Colour>);
+    void keepSpectralColoursInModel (const juce::AudioBuffer<float>& analysed, double sampleRate);
+    juce::Colour getColourAt (double seconds) const;
 
     PictureKey getPictureKey (float scale) const;
     void updatePicture (float scale);
@@ -201,7 +206,7 @@ private:
     void changeView (double startSeconds, double lengthSeconds);
     void setHint (std::optional<Hint>);
     void showMenuAt (juce::PopupMenu, juce::Point<int> position);
-    std::function<void()> whileAlive (std::function<void()> action);
+    void addMenuItem (juce::PopupMenu&, int itemId, const juce::String& text, std::function<void()> action);
 
     SModeSegmentModel& model;
 
