@@ -8,6 +8,7 @@
 #include "audio/MidiMappingService.h"
 #include "ui/ProgressWindow.h"
 #include "classification/ml/DrumMLClassifier.h"
+#include "sequencer/PatternPreviewDialog.h"
 #include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/SampleTile.h"
 #include "support/FakeAudioDevice.h"
@@ -43,7 +44,7 @@ public:
     using Page::previewCache_, Page::playback_, Page::trimBackups_, Page::oneShots_, Page::rewriteSample;
 
     using Page::engineColors_, Page::expandedIndex_, Page::sequencerHeight_, Page::stepSequencer_;
-    using Page::listingWorker_, Page::eqProcessor_, Page::classificationWorker_, Page::fileWorker_;
+    using Page::listingWorker_, Page::eqProcessor_, Page::classificationWorker_, Page::learnWorker_, Page::fileWorker_;
     using Page::replaceListing, Page::followMovedFiles, Page::copyMarkings;
 
     struct Message
@@ -68,6 +69,8 @@ public:
     juce::String progressTitle;
     std::shared_ptr<JobProgress> progress;
     SafePointer<Component> progressWindow;
+
+    std::unique_ptr<PatternPreviewDialog> learnDialog;
 
     /** The texts of the last menu's items, those of sub-menus among them. */
     juce::StringArray getMenuTexts() const
@@ -135,6 +138,8 @@ private:
         progressWindow = window.get();
         return window;
     }
+
+    void showLearnDialog (std::unique_ptr<PatternPreviewDialog> dialog) override { learnDialog = std::move (dialog); }
 };
 
 //==============================================================================
@@ -218,7 +223,8 @@ public:
     {
         const auto isIdle = [this]
         {
-            return ! (page->listingWorker_.isBusy() || page->eqProcessor_.isBusy() || page->classificationWorker_.isBusy() || page->fileWorker_.isBusy());
+            return ! (page->listingWorker_.isBusy() || page->eqProcessor_.isBusy() || page->classificationWorker_.isBusy() || page->fileWorker_.isBusy()
+                      || page->learnWorker_.isBusy());
         };
 
         // Twice in a row, because a result may start the next job.

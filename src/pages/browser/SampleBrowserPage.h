@@ -22,6 +22,7 @@ class DroppableTreeView;
 class EqDividerComponent;
 class FolderTreeItem;
 class MidiMappingService;
+class PatternPreviewDialog;
 class SequencerAudioSource;
 class StepSequencerComponent;
 class VariationExpansionGrid;
@@ -320,12 +321,16 @@ public:
     static EngineColorManager::EngineType engineTypeFromName (const juce::String& engineKey);
 
     //==============================================================================
-    // Sequencer: the step sequencer under the grid, and patterns learned from samples
+    // Sequencer: the step sequencer under the grid
 
     void setSequencerHeight (int height);
     void setSequencerMaximised (bool maximised);
-    void learnPatternFromAudio (const juce::File& file);
-    void learnAndApplyToSequencer (const juce::File& file);
+
+    //==============================================================================
+    // Learn: patterns from loops. Both return at once, open the learn dialog and store what is saved there.
+
+    void learnPatternFromAudio (const juce::File& file) { learnFrom (file, false); }
+    void learnAndApplyToSequencer (const juce::File& file) { learnFrom (file, true); }
 
 protected:
     //==============================================================================
@@ -345,6 +350,7 @@ protected:
 
     /** The window stays until the result is destroyed or the user cancels. */
     virtual std::unique_ptr<juce::Component> showProgress (const juce::String& title, std::shared_ptr<JobProgress> progress);
+    virtual void showLearnDialog (std::unique_ptr<PatternPreviewDialog> dialog);
 
     //==============================================================================
     // Shell
@@ -601,6 +607,14 @@ protected:
     juce::File pickSampleOf (DrumCategory category) const;
     void editRowSample (const juce::File& sample);
 
+    // Learn
+    struct AnalysedLoop;
+
+    void learnFrom (const juce::File& file, bool appliesToSequencer);
+    void offerToLearn (AnalysedLoop& loop, const juce::String& name, bool appliesToSequencer);
+    void playLearnedLoop (SamplePreviewCache::SharedBuffer audio, double sampleRate, juce::Range<float> seconds);
+    void stopLearnedLoop();
+
     //==============================================================================
     // Controls
     juce::Label batchLabel_ { {}, "Batch 1 of 1" }, selectionLabel_ { {}, "0 selected" };
@@ -688,6 +702,7 @@ protected:
     juce::TimeSliceThread previewThread_ { "SamplePreviewThread" };
     std::vector<std::unique_ptr<OneShot>> oneShots_;
     OneShot* previewVoice_ = nullptr; ///< The one among them that plays playingFilePath_ after a click.
+    OneShot* learnVoice_ = nullptr;   ///< The one that plays the loop of the learn dialog.
     juce::MixerAudioSource previewMixer_;
     juce::ResamplingAudioSource resampler_ { &previewMixer_, false, 2 };
     std::unique_ptr<SequencerAudioSource> sequencerEngine_;
@@ -726,6 +741,7 @@ protected:
     Worker listingWorker_ { "SampleListing" };
     Worker eqProcessor_ { "EqDividerProcessor" };
     Worker classificationWorker_ { "SampleClassification" }; ///< Also teaches the classifier and keeps the analysis cache: never cancelled.
+    Worker learnWorker_ { "PatternLearning" };
     Worker fileWorker_ { "SampleFiles" }; ///< All that writes or moves files, one after another.
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SampleBrowserPage)

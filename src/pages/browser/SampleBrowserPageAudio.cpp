@@ -79,6 +79,7 @@ void SampleBrowserPage::stopAndReleaseAudioSafely()
 
     sourcePlayer_.setSource (nullptr);
     stopPreview();
+    stopLearnedLoop();
     previewMixer_.removeAllInputs();
     oneShots_.clear();
 }
@@ -112,7 +113,7 @@ SampleBrowserPage::OneShot& SampleBrowserPage::startVoice (std::unique_ptr<OneSh
     removeFinishedVoices();
 
     if (oneShots_.size() >= maxVoices)
-        removeVoice (0);
+        removeVoice (oneShots_.front().get() == learnVoice_ ? 1 : 0); // a loop goes on under its own hits
 
     previewMixer_.addInputSource (voice.get(), false);
     return *oneShots_.emplace_back (std::move (voice));
@@ -122,6 +123,9 @@ void SampleBrowserPage::removeVoice (size_t position)
 {
     if (oneShots_[position].get() == previewVoice_)
         endPreview();
+
+    if (oneShots_[position].get() == learnVoice_)
+        stopLearnedLoop();
 
     previewMixer_.removeInputSource (oneShots_[position].get());
     oneShots_.erase (oneShots_.begin() + (std::ptrdiff_t) position);

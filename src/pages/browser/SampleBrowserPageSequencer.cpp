@@ -208,7 +208,4 @@ void SampleBrowserPage::setSequencerMaximised (bool maximised)
     resized();
 }
 
-void SampleBrowserPage::learnPatternFromAudio (const juce::File&) {}
-void SampleBrowserPage::learnAndApplyToSequencer (const juce::File&) {}
-
 } // namespace kv5

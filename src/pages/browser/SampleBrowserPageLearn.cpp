@@ -1,0 +1,158 @@
+#include "pages/browser/SampleBrowserPage.h"
+#include "core/ErrorText.h"
+#include "audio/AudioFileIO.h"
+#include "patterns/RhythmicPatternDatabase.h"
+#include "patterns/UserPatternDatabase.h"
+#include "sequencer/PatternPreviewDialog.h"
+#include "sequencer/StepSequencerComponent.h"
+#include "pages/browser/OneShot.h"
+
+namespace kv5
+{
+
+/** A loop as the learn dialog needs it, or the reason why not. */
+struct SampleBrowserPage::AnalysedLoop
+{
+    AnalysedLoop (const juce::File& file, float knownBpm, const std::function<bool()>& shouldStop)
+    {
+        try
+        {
+            if (auto loaded = readWholeFile (file, shouldStop))
+                analyse (std::move (*loaded), knownBpm);
+            else
+                extraction.errorMessage = "The file could not be read.";
+        }
+        catch (const std::exception& error)
+        {
+            extraction = { false, describeError (error) };
+        }
+    }
+
+    void analyse (LoadedAudio loaded, float knownBpm)
+    {
+        MultiBandPatternExtractor::Config config;
+        config.knownBPM = knownBpm;
+        extraction = MultiBandPatternExtractor().extract (loaded.buffer, loaded.sampleRate, config);
+
+        audioToPlay = std::make_shared<juce::AudioBuffer<float>> (loaded.buffer);
+        audio = std::move (loaded);
+        genres = UserPatternDatabase::getInstance().getUniqueGenres();
+    }
+
+    MultiBandPatternExtractor::ExtractionResult extraction;
+    LoadedAudio audio;
+    SamplePreviewCache::SharedBuffer audioToPlay; ///< A voice may outlast the dialog.
+    juce::StringArray genres;
+};
+
+static juce::StringArray withShippedGenres (juce::StringArray genres)
+{
+    if (const auto& shipped = RhythmicPatternDatabase::getInstance(); shipped.isLoaded())
+        for (const auto& genre : shipped.getGenres())
+            genres.add (genre);
+
+    genres.removeDuplicates (true);
+    return genres;
+}
+
+void SampleBrowserPage::learnFrom (const juce::File& file, bool appliesToSequencer)
+{
+    // The dialog shows the tempo that a name states, so the bars have to be counted by that one too.
+    const auto name = file.getFileNameWithoutExtension();
+    const auto named = timing::findBpmInName (name);
+    const auto knownBpm = named ? (float) named->bpm : (float) stepSequencer_->getTempo();
+
+    learnWorker_.replace ([this, source = shownVersionOf (file), name, knownBpm, appliesToSequencer] (const Worker::Job& job)
+                          {
+                              const auto loop = std::make_shared<AnalysedLoop> (source, knownBpm, job.stopCheck());
+                              job.post ([this, loop, name, appliesToSequencer] { offerToLearn (*loop, name, appliesToSequencer); });
+                          });
+}
+
+void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::String& name, bool appliesToSequencer)
+{
+    using Icon = juce::MessageBoxIconType;
+
+    if (! isVisible()) // the user has gone to another page meanwhile
+        return;
+
+    if (! loop.extraction.success)
+        return showMessage (Icon::WarningIcon, "Learn Pattern Failed", name + ": " + loop.extraction.errorMessage);
+
+    if (loop.extraction.totalHits == 0)
+        return showMessage (Icon::InfoIcon, "No Patterns Found", "No drum hits were found in " + name + ".");
+
+    const auto whileAlive = [alive = alive_.token()] (auto function)
+    {
+        return [alive, function] (auto... arguments) mutable
+        {
+            if (alive)
+                function (arguments...);
+        };
+    };
+
+    const auto onComplete = [this, appliesToSequencer] (const LearnedBeat& beat)
+    {
+        if (! beat.accepted)
+            return;
+
+        fileWorker_.add ([this, beat] (const Worker::Job& job)
+                         {
+                             if (auto& store = UserPatternDatabase::getInstance(); ! beat.storeIn (store))
+                                 job.post ([this, path = store.getDatabaseFile().getFullPathName()]
+                                           { showMessage (Icon::WarningIcon, "Learn Pattern Failed", "The patterns could not be saved to " + path); });
+                         });
+
+        if (appliesToSequencer)
+            beat.applyTo (*stepSequencer_);
+    };
+
+    // A category keeps the sample that it was given: a new one at every hit would be no beat.
+    const auto onHit = [this, samples = std::map<DrumCategory, juce::File>()] (DrumCategory category, int) mutable
+    {
+        auto& sample = samples[category];
+
+        if (sample == juce::File())
+            sample = stepSequencer_->getFileForCategory (category);
+
+        if (sample == juce::File())
+            sample = pickSampleOf (category);
+
+        if (sample != juce::File() && category != DrumCategory::Discard)
+            playRowSample (sample, 1.0f, 0.5f);
+    };
+
+    const auto onPlay = [this, audio = loop.audioToPlay, rate = loop.audio.sampleRate] (float start, float end) { playLearnedLoop (audio, rate, { start, end }); };
+
+    stopPreview();
+
+    auto dialog = std::make_unique<PatternPreviewDialog> (loop.extraction, name, std::move (loop.audio.buffer), loop.audio.sampleRate);
+    dialog->setAvailableGenres (withShippedGenres (loop.genres));
+    dialog->setCallbacks (whileAlive (onComplete), whileAlive (onHit), whileAlive (onPlay), whileAlive ([this] { stopLearnedLoop(); }));
+    showLearnDialog (std::move (dialog));
+}
+
+void SampleBrowserPage::showLearnDialog (std::unique_ptr<PatternPreviewDialog> dialog)
+{
+    PatternPreviewDialog::showInWindow (this, std::move (dialog));
+}
+
+void SampleBrowserPage::playLearnedLoop (SamplePreviewCache::SharedBuffer audio, double sampleRate, juce::Range<float> seconds)
+{
+    stopLearnedLoop();
+
+    if (! canBeHeard())
+        return;
+
+    OneShot::Sound sound { std::move (audio), sampleRate };
+    sound.frames = { (int) (seconds.getStart() * sampleRate), (int) (seconds.getEnd() * sampleRate) };
+    learnVoice_ = &startVoice (std::make_unique<OneShot> (sound));
+}
+
+void SampleBrowserPage::stopLearnedLoop()
+{
+    if (auto* voice = std::exchange (learnVoice_, nullptr))
+        voice->stopRequested = true;
+}
+
+} // namespace kv5

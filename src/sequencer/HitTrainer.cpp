@@ -1,0 +1,47 @@
+#include "sequencer/HitTrainer.h"
+
+#include "classification/ClassificationService.h"
+#include "classification/ml/DrumMLClassifier.h"
+
+namespace kv5
+{
+
+ml::HitTags HitTrainer::tagOf (DrumCategory category) noexcept
+{
+    switch (category)
+    {
+        case DrumCategory::Kick:    return ml::HitTag::K;
+        case DrumCategory::Snare:   return ml::HitTag::S;
+        case DrumCategory::HiHat:   return ml::HitTag::H;
+        case DrumCategory::Tom:     return ml::HitTag::T;
+        case DrumCategory::Cymbal:  return ml::HitTag::C;
+        case DrumCategory::Ride:    return ml::HitTag::R;
+        case DrumCategory::Clap:    return ml::HitTag::CL;
+        case DrumCategory::Discard: return ml::HitTag::DISCARD;
+        default:                    return ml::HitTag::P;
+    }
+}
+
+void HitTrainer::teach (std::vector<Lesson> lessons)
+{
+    if (lessons.empty())
+        return;
+
+    for (const auto& lesson : lessons)
+        ClassificationService::getInstance().labelFingerprint (lesson.fingerprint, lesson.tags, sourceName, lesson.timeSeconds);
+
+    auto record = [batch = std::move (lessons), name = sourceName, rate = sampleRate] (const Worker::Job& job)
+    {
+        for (const auto& lesson : batch)
+            if (lesson.sound.getNumSamples() > 0 && ! job.shouldStop())
+                ml::DrumMLClassifier::getInstance().recordCorrectionWithTags (lesson.sound, rate, lesson.tags, name + lesson.nameSuffix);
+    };
+
+    worker.add ([work = std::move (record)] (const Worker::Job&)
+                {
+                    ClassificationService::getInstance().saveDatabase();
+                    ml::DrumMLClassifier::getInstance().runInBackground (work);
+                });
+}
+
+} // namespace kv5

@@ -1,0 +1,121 @@
+#include "patterns/LoopMeasures.h"
+#include "patterns/UserPatternDatabase.h"
+#include "sequencer/StepSequencerComponent.h"
+#include "support/BrowserFixture.h"
+#include "support/DrumLoopGenerator.h"
+
+namespace kv5
+{
+namespace
+{
+struct SampleBrowserLearnTests : juce::UnitTest
+{
+    SampleBrowserLearnTests() : UnitTest ("SampleBrowserLearn", "pages") {}
+
+    static PatternPreviewDialog& open (BrowserFixture& f, const char* topic, const juce::File& file)
+    {
+        f.page->learnDialog.reset();
+        f.bus.publish (topic, makePayload ({ { "file", file.getFullPathName() } }));
+        f.finishWork();
+
+        if (f.page->learnDialog == nullptr)
+            throw std::logic_error ("The dialog hasn't opened");
+
+        return *f.page->learnDialog;
+    }
+
+    static juce::String namesIn (const UserPatternDatabase& store)
+    {
+        juce::StringArray names;
+
+        for (const auto& pattern : store.getAllPatterns())
+            names.add (pattern.name);
+
+        return names.joinIntoString (" ");
+    }
+
+    void runTest() override
+    {
+        auto& store = UserPatternDatabase::getInstance();
+        store.clearAll();
+
+        BrowserFixture f;
+        auto& sequencer = *f.page->stepSequencer_;
+        const auto loop = f.addSample ("Funk_96bpm.wav", DrumLoopGenerator (1).make (96.0, 5.0));
+
+        beginTest ("a loop opens on the bars of the tempo in its name, and is heard until it is stopped");
+        auto& dialog = open (f, "sample_browser.learn_pattern_from_audio", loop);
+        expectEquals (dialog.getTranscription().gridSize, 32);
+        dialog.startPreview();
+        expect (f.device.pump (256).getMagnitude (0, 256) > 0.1f);
+        dialog.stopPreview();
+
+        for (int block = 0; block < 8; ++block)
+            f.device.pump (256);
+
+        expectEquals (f.device.pump (256).getMagnitude (0, 256), 0.0f);
+
+        beginTest ("learning stores the rows as one kit, without the discarded, and leaves the sequencer alone");
+        dialog.addChosenCategory ({ true, DrumCategory::Snare, "SNARE - GHOST", "GHOST", true, juce::Colours::red, juce::Uuid() });
+
+        for (const auto row : { 0, 2, 8, 9 })
+            dialog.toggleCell (row, row);
+
+        dialog.onSaveClicked();
+        f.finishWork();
+        expectEquals (namesIn (UserPatternDatabase (store.getDatabaseFile())), juce::String ("Funk_96bpm_Kick Funk_96bpm_HiHat Funk_96bpm_GHOST"));
+        expect (sequencer.isSequenceEmpty() && f.page->messages.empty());
+
+        beginTest ("applying gives the sequencer the tempo, the bars, the triplet grid and the rows that it lacks");
+        auto& applying = open (f, "sample_browser.learn_and_apply_to_sequencer", loop);
+        findWidgets<juce::ComboBox> (applying)[2]->setSelectedId (12, juce::sendNotificationSync);
+        applying.onClearAllClicked();
+        applying.addNewCategoryRow (DrumCategory::Kick, "KICK", {}, false);
+
+        for (const auto& [row, step] : { std::pair { 0, 0 }, { 9, 6 }, { 3, 23 } })
+            applying.toggleCell (row, step);
+
+        applying.onSaveClicked();
+        f.finishWork();
+        expect (sequencer.getTempo() == 96.0 && sequencer.getBars() == 2 && sequencer.getNumRows() == 5 && sequencer.getRowName (4) == "Tom");
+        expectEquals (loops::drawRow (sequencer.getGrid()[0].cells), juce::String ("X.....X................."));
+        expectEquals (loops::drawRow (sequencer.getGrid()[4].cells), juce::String (".......................X"));
+
+        beginTest ("a store that can't be written, and files that hold no beat, are reported");
+        auto& failing = open (f, "sample_browser.learn_pattern_from_audio", loop);
+        store.getDatabaseFile().deleteFile();
+        store.getDatabaseFile().getChildFile ("in the way").create();
+        failing.toggleCell (0, 0);
+        failing.onSaveClicked();
+        f.finishWork();
+        store.getDatabaseFile().deleteRecursively();
+
+        juce::AudioBuffer<float> silence (1, 44100);
+        silence.clear();
+        f.folder.getChildFile ("text.wav").replaceWithText ("no audio");
+
+        for (const auto& file : { f.folder.getChildFile ("text.wav"), f.addSample ("short.wav"), f.addSample ("silent.wav", silence) })
+        {
+            f.page->learnPatternFromAudio (file);
+            f.finishWork();
+        }
+
+        juce::StringArray titles;
+
+        for (const auto& message : f.page->messages)
+            titles.add (message.title);
+
+        expectEquals (titles.joinIntoString (","), juce::String ("Learn Pattern Failed,Learn Pattern Failed,Learn Pattern Failed,No Patterns Found"));
+
+        beginTest ("a dialog may outlive the page");
+        open (f, "sample_browser.learn_and_apply_to_sequencer", loop).startPreview();
+        const auto orphan = std::move (f.page->learnDialog);
+        f.reopen();
+        orphan->onSaveClicked();
+        store.clearAll();
+    }
+};
+
+SampleBrowserLearnTests sampleBrowserLearnTests;
+} // namespace
+} // namespace kv5
