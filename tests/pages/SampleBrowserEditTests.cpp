@@ -80,7 +80,8 @@ struct SampleBrowserEditTests : juce::UnitTest
         trim (f, sample, 0.25f, 0.75f);
         f.page->applyTrim (0); // a double click
         expectEverywhere (f, sample, "250-749");
-        expect (f.page->hasTrimBackup (0) && ! f.tileOf (sample)->trimButton_.isVisible() && f.page->analysisCache_.empty());
+        expect (f.page->hasTrimBackup (0) && ! f.tileOf (sample)->trimButton_.isVisible());
+        expectEquals (f.page->analysisCache_[sample.getFullPathName()].size, sample.getSize());
 
         f.midi.lockSampleToNote (30, sample);
         trim (f, sample, 0.5f, 1.0f);

@@ -103,6 +103,14 @@ struct SampleBrowserGridTests : juce::UnitTest
             expect (page.getVisibleSampleFiles() == firstPage && page.gridContent_.getNumChildComponents() == 20);
         }
 
+        beginTest ("while only the selected are shown, they stay selected over a page turn");
+        {
+            page.selectAllSamples();
+            f.click (page.showSelectedButton_);
+            f.click (page.nextPageButton_);
+            expect (page.selectedIndices_.size() == files.size() && page.tiles_.getFirst()->selected_);
+        }
+
         beginTest ("the page's samples go on the pads by position, around a locked note");
         {
             f.midi.lockSampleToNote (50, files[40]);

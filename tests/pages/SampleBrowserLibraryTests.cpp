@@ -1,4 +1,5 @@
 #include "classification/CustomCategoryManager.h"
+#include "classification/SpotlightBrowser.h"
 #include "support/BrowserFixture.h"
 #include "support/FolderContents.h"
 #include "support/RecordedLog.h"
@@ -37,16 +38,16 @@ struct SampleBrowserLibraryTests : juce::UnitTest
 
     void testFolderList()
     {
-        beginTest ("folders that are gone are left out, shares are kept as they were written");
+        beginTest ("folders that are away are left out but not forgotten, shares are kept as they were written");
         BrowserFixture f;
         const auto here = f.folder.get().getFullPathName();
-        const auto stored = here + "||/missing|relative|/Volumes/X/Drums|smb://nas/drums";
+        const auto stored = here + "||relative|/missing|/Volumes/X/Drums|smb://nas/drums";
         withAppSettings ([&] (juce::PropertiesFile& settings) { settings.setValue ("libraryFolders", stored); });
         f.reopen();
         expect (f.page->folderTreeRoot_->getNumSubItems() == 3 && f.page->getLibraryFolder() == f.folder.get());
         expectText (storedFolders(), stored);
 
-        const auto added = f.addSample ("new/a.wav").getParentDirectory();
+        const auto added = f.addSample ("Kicks|Snares/a.wav").getParentDirectory();
 
         for (const auto& answer : { juce::File(), added, added })
         {
@@ -55,7 +56,13 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         }
 
         f.page->removeLibraryFolder (f.folder.get());
-        expectText (storedFolders(), "/Volumes/X/Drums|smb://nas/drums|" + added.getFullPathName());
+        expectText (storedFolders(), "/missing|/Volumes/X/Drums|smb://nas/drums|" + added.getFullPathName());
+
+        beginTest ("a name with a bar is remembered, and a share that is gone can be removed");
+        f.reopen();
+        f.page->findFolderTreeItem (juce::File ("/Volumes/X/Drums"))->itemClicked (mouseEventAt (*f.page, {}, juce::ModifierKeys::rightButtonModifier));
+        expect (f.page->chooseFromMenu ("Remove \"Drums\""));
+        expect (f.page->libraryFolders_.size() == 2 && f.page->libraryFolders_.back() == added);
     }
 
     void testModes()
@@ -141,7 +148,12 @@ struct SampleBrowserLibraryTests : juce::UnitTest
 
     void testTree()
     {
-        beginTest ("an opened folder lists its visible sub-folders, which have their colours and load when selected");
+        beginTest ("an opened folder lists its visible sub-folders, also those that the search index lacks; they have their colours and load when selected");
+        const TemporaryFolder tools;
+        const juce::ScopedValueSetter index (SpotlightBrowser::sSearchTool, tools.getChildFile ("search"));
+        SpotlightBrowser::sSearchTool.replaceWithText ("#!/bin/sh\nls \"$2\"/top.aif \"$2\"/top.WAV \"$2\"/hats/h.wav\n", false, false, "\n");
+        SpotlightBrowser::sSearchTool.setExecutePermission (true);
+
         BrowserFixture f;
         auto& page = *f.page;
         writeFiles (f.folder.get(), { "top.WAV=", "top.aif=", "top.txt=", "Zaps/z.wav=", ".cache/c.wav=" });

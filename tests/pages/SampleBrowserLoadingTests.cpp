@@ -162,7 +162,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             f.show (f.addSamples (61));
             f.page->currentPage_ = 3;
             f.page->selectedIndices_ = f.page->silentIndices_ = f.page->excludedColours_ = { 1 };
-            f.page->hasFrequencyFilter_ = true;
+            f.page->hasFrequencyFilter_ = f.page->showSelectedOnly_ = true;
             f.page->songFilter_ = "song";
 
             expect (f.load ("few"));
@@ -198,7 +198,11 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             f.page->manualCategoryOverridesByPath_[a.getFullPathName()] = (int) DrumCategory::Tom;
             f.page->eqWaveColorsByPath_ = { { a.getFullPathName(), juce::Colours::red }, { b.getFullPathName(), juce::Colours::blue } };
 
+            f.page->analysisCache_[b.getFullPathName()].subType = DrumAnalyzer::DrumSubType::Crash;
+            f.midi.lockSampleToNote (30, b);
+
             f.page->followMovedFiles ({ { a, b }, { b, c } });
+            expect (f.page->categoryOf (1) == DrumCategory::Cymbal && f.midi.getLockedFile (30) == c);
             expectEquals (namesOf (f.page->files_), juce::String ("b.wav c.wav"));
 
             f.page->copyMarkings (b, copy);

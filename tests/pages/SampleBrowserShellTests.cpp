@@ -150,7 +150,7 @@ struct SampleBrowserShellTests : juce::UnitTest
 
     void testEngines()
     {
-        beginTest ("a tile has the colour of its engine: the default when it was first shown, or the one chosen for it");
+        beginTest ("a tile has the colour of its engine: the default, or the one chosen for it in this listing");
         BrowserFixture f;
         const auto files = f.addSamples (3);
         const auto colourOf = [&] (size_t sample) { return f.tileOf (files[sample])->accentColour_.toString(); };
@@ -158,13 +158,19 @@ struct SampleBrowserShellTests : juce::UnitTest
         withAppSettings ([] (juce::PropertiesFile& settings) { settings.setValue ("variationDefaultEngine", "power_synth"); });
         f.reopen();
         f.show ({ files[0], files[1] });
+        expectEquals (colourOf (0), juce::String ("ffff4500"));
 
         f.bus.publish ("kv5.variation.engine.changed.ui", makePayload ({ { "sampleIndex", 1 }, { "engine", "creative" } }));
         expect (colourOf (1) == "ffff69b4" && f.tileOf (files[1])->creativeDot_.active);
 
         f.bus.publish ("kv5.variation.settings.changed", makePayload ({ { "defaultEngine", "no such engine" } }));
-        f.show (files);
-        expectEquals (colourOf (0) + " " + colourOf (1) + " " + colourOf (2), juce::String ("ffff4500 ffff69b4 ff00ff88"));
+        expectEquals (colourOf (0) + " " + colourOf (1), juce::String ("ff00ff88 ffff69b4"));
+
+        f.page->rebuildGrid();
+        expect (f.tileOf (files[1])->creativeDot_.active);
+
+        f.show ({ files[0], files[2] });
+        expectEquals (colourOf (2), juce::String ("ff00ff88"));
     }
 
     void testViewState()

@@ -150,8 +150,8 @@ struct SampleBrowserTransferTests : juce::UnitTest
             f.click (page.exportToLibraryButton_);
             page.answerName (typed);
             expectText (exportTo (out.get()).text, "Successfully exported 3 samples to:\n" + kit.getFullPathName() + "\n\nThe folder has been added to your Drum Library.");
-            expectText (describeFiles (kit), "a_edited.wav=edit b.wav=b c.wav=c");
-            expectEquals (page.manualCategoryOverridesByPath_[kit.getChildFile ("a_edited.wav").getFullPathName()], (int) DrumCategory::Snare);
+            expectText (describeFiles (kit), "a.wav=edit b.wav=b c.wav=c");
+            expectEquals (page.manualCategoryOverridesByPath_[kit.getChildFile ("a.wav").getFullPathName()], (int) DrumCategory::Snare);
             expect (page.libraryFolders_.back() == kit);
         }
 

@@ -91,6 +91,18 @@ struct SampleBrowserVariationTests : juce::UnitTest
         f.page->expandAndGenerateFor (0);
         expect (pumpMessagesUntil ([&] { return ! f.page->isVariationGridOpen(); }));
         expectEquals (f.page->messages.back().text, juce::String ("a.wav: Input file not found"));
+
+        beginTest ("the grid goes with its sample to another page when the analysis ends, and closes at a page turn");
+        auto files = f.addSamples (20);
+        files.push_back (f.addSample ("hat.wav", signals::hat()));
+        f.show (files);
+        f.page->toggleExpandFor (19);
+        f.page->startProgressiveEqDividerLoading();
+        expect (f.finishWork());
+        expect (f.page->currentPage_ == 1 && f.page->isVariationGridOpen());
+
+        f.click (f.page->prevPageButton_);
+        expect (! f.page->isVariationGridOpen() && ! f.page->tiles_.getFirst()->dimmed_);
     }
 };
 

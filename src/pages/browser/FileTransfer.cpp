@@ -152,14 +152,24 @@ TransferReport moveIntoFolder (const std::vector<juce::File>& sources, const juc
 
 TransferReport copyIntoFolder (const std::vector<juce::File>& sources, const juce::File& folder)
 {
-    TransferReport report;
+    std::vector<std::pair<juce::File, juce::File>> asTheyAre;
 
     for (const auto& source : sources)
+        asTheyAre.emplace_back (source, source);
+
+    return copyVersionsIntoFolder (asTheyAre, folder);
+}
+
+TransferReport copyVersionsIntoFolder (const std::vector<std::pair<juce::File, juce::File>>& samplesAndVersions, const juce::File& folder)
+{
+    TransferReport report;
+
+    for (const auto& [sample, version] : samplesAndVersions)
     {
-        const auto target = freeNameFor (source, folder);
-        const auto isCopied = copyWithoutReplacing (source, target);
-        logLine ((isCopied ? "Copied: " : "FAILED to copy: ") + source.getFileName());
-        record (report, source, target, isCopied);
+        const auto target = nextFreeFile (folder, sample.getFileNameWithoutExtension(), version.getFileExtension(), 1);
+        const auto isCopied = copyWithoutReplacing (version, target);
+        logLine ((isCopied ? "Copied: " : "FAILED to copy: ") + sample.getFileName());
+        record (report, sample, target, isCopied);
     }
 
     return report;

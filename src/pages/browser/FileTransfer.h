@@ -32,6 +32,11 @@ TransferReport moveIntoFolder (const std::vector<juce::File>& sources, const juc
 /** Names as above; a copy into the source's own folder is made too. */
 TransferReport copyIntoFolder (const std::vector<juce::File>& sources, const juce::File& folder);
 
+/** The same for samples, each with the file that holds its audio: the copy has that file's bytes and extension and the
+    sample's name, and is reported as the sample's.
+*/
+TransferReport copyVersionsIntoFolder (const std::vector<std::pair<juce::File, juce::File>>& samplesAndVersions, const juce::File& folder);
+
 /** Copies as "<prefix>01.wav", "<prefix>02.aif" and so on. A failure leaves no gap in the numbers. */
 TransferReport copyAsNumberedSeries (const std::vector<juce::File>& sources, const juce::File& folder, const juce::String& prefix);
 

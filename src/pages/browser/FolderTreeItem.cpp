@@ -6,6 +6,8 @@
 #include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/SampleListing.h"
 
+#include <set>
+
 namespace kv5
 {
 
@@ -96,21 +98,22 @@ void FolderTreeItem::loadChildren()
 FolderTreeItem::Contents FolderTreeItem::readContents (const juce::File& folder)
 {
     auto scan = SpotlightBrowser::scanFolderViaSpotlight (folder);
-    const auto isListedDirectly = scan.subfolders.isEmpty();
+    const std::set<juce::File> scanned (scan.subfolders.begin(), scan.subfolders.end());
 
-    if (isListedDirectly)
+    if (scanned.empty())
     {
         logLine ("Spotlight empty, using direct filesystem scan for: " + folder.getFileName());
-        scan.subfolders = folder.findChildFiles (juce::File::findDirectories, false);
         scan.immediateAudioFiles = countAudioFilesIn (folder);
     }
 
-    sortByPath (scan.subfolders);
+    // The index knows only folders with audio in them, so not the one that was just made to drop samples on.
+    auto subfolders = folder.findChildFiles (juce::File::findDirectories, false);
+    sortByPath (subfolders);
     Contents contents { {}, scan.immediateAudioFiles };
 
-    for (const auto& subfolder : scan.subfolders)
+    for (const auto& subfolder : subfolders)
         if (const auto name = subfolder.getFileName(); ! name.startsWithChar ('.'))
-            contents.subfolders.emplace_back (subfolder, isListedDirectly ? notCounted : scan.audioFilesPerSubfolder[name]);
+            contents.subfolders.emplace_back (subfolder, scanned.count (subfolder) > 0 ? scan.audioFilesPerSubfolder[name] : notCounted);
 
     return contents;
 }

@@ -220,12 +220,12 @@ void SampleBrowserPage::connectToVariations (EventBus& bus)
                                 return;
 
                             const auto key = payload["defaultEngine"].toString();
-                            engineColors_.setDefaultEngine (engineTypeFromName (key));
+                            setDefaultEngine (key);
                             logEngine ("Default engine updated to: " + key);
                         });
 
     const auto key = VariationSettings::load ("dynamic").defaultEngine;
-    engineColors_.setDefaultEngine (engineTypeFromName (key));
+    setDefaultEngine (key);
     logEngine ("Initial default engine loaded: " + key);
 }
 

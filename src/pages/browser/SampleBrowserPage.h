@@ -372,7 +372,7 @@ protected:
     void listInBackground (int loadId, FolderScan scan, std::function<void (juce::Array<juce::File>)> onListed);
 
     /** The one way to list other files. Ends the analysis and the preview and drops all that goes by sample index:
-        tiles, selection, silence, the chart and its filters. Edits stay with their files.
+        tiles, selection, silence, chosen engines, the chart and all filters but the song's. Edits stay with their files.
     */
     void replaceListing (juce::Array<juce::File> files);
     void showLoadedFolder (juce::Array<juce::File> files, int loadId);
@@ -383,7 +383,8 @@ protected:
     void copyMarkings (const juce::File& source, const juce::File& copy);
 
     /** After files were moved, each from the first path to the second: the listing names them anew, and their manual
-        categories, colours, songs, edits and trim backups follow. Saves nothing and leaves the tiles as they are.
+        categories, analyses, songs, edits, trim backups, rows and locked notes follow. Saves nothing and leaves the
+        tiles as they are.
     */
     void followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves);
     void applyStoredMarkings (Tile& tile) const;
@@ -395,6 +396,9 @@ protected:
     bool passesFilters (int index) const;
     void redistributeForVisualParity();
     void turnPage (int step);
+
+    /** Leaves the tiles as they are, and the page too when the sample is filtered out. */
+    void turnToPageOf (int index);
     void clearTiles();
     Tile& addTile (int position);
     void showPlaybackState (Tile& tile) const;
@@ -425,7 +429,7 @@ protected:
 
     // State
     void bindViewState();
-    void restoreView (const std::set<juce::String>& selectedPaths, const juce::String& expandedPath);
+    void restoreView (const std::set<juce::String>& selectedPaths, bool selectedOnly, const juce::String& expandedPath);
 
     // Audio
     void buildAudioChain();
@@ -480,7 +484,9 @@ protected:
     // Library
     void showLibrary();
     void returnToSamples();
-    void saveLibraryFolders();
+
+    /** Changes only that folder's entry: the list also holds those that aren't shown because their drive is away. */
+    void storeLibraryFolder (const juce::File& folder, bool isListed);
     void showLibraryListing (const juce::File& folder, juce::Array<juce::File> files);
 
     /** Lists the files with no filter on them. Leaves building the grid to the caller. */
@@ -580,6 +586,10 @@ protected:
 
     // Variations
     void handleEngineChanged (int index, const juce::String& engineKey);
+
+    /** For all samples that were not given an engine by hand. */
+    void setDefaultEngine (const juce::String& engineKey);
+    void showEngine (Tile& tile);
     void createVariationGrid();
 
     /** Empties and hides the grid until the next layout, and makes the request that is on its way stale. */
@@ -722,6 +732,7 @@ protected:
 
     // Variations
     EngineColorManager engineColors_;
+    std::map<int, EngineColorManager::EngineType> chosenEngines_; ///< Those given by hand, by sample index.
     VariationManager variationManager_;
     std::unique_ptr<VariationExpansionGrid> variationGrid_;
     int expandedIndex_ = -1; ///< The sample whose variations are open.

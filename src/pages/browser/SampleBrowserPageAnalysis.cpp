@@ -214,7 +214,12 @@ void SampleBrowserPage::finishAnalysis()
     logLine ("Analysis complete: " + juce::String (files_.size()) + " files, " + juce::String (silentIndices_.size()) + " silent");
     analysisRunning_ = analysisUnfinished_ = false;
     completeChart();
-    refreshGrid(); // only now, because it shuffles the page
+
+    updateVisible();               // only now, because it deals the samples to the pages anew
+    turnToPageOf (expandedIndex_); // or the variations that the user is listening to would close
+    rebuildGrid();
+    updateBatchInfo();
+
     saveAnalysisCacheToDisk();
     saveFolderCacheToDisk();
 }

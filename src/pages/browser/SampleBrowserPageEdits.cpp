@@ -201,6 +201,7 @@ void SampleBrowserPage::refreshSample (const juce::File& sample)
         endPreview();
 
     analysisCache_.erase (path);
+    analyseLater (sample);
 
     for (const auto& file : { sample, shown })
     {

@@ -106,9 +106,12 @@ void SampleBrowserPage::askWhereToExport (const juce::String& folderName)
 
 void SampleBrowserPage::exportSelectionToLibrary (const juce::String& folderName, const juce::File& baseFolder)
 {
-    const auto sources = getShownSelection();
+    std::vector<std::pair<juce::File, juce::File>> samplesAndVersions;
 
-    if (sources.empty())
+    for (const auto& sample : getFilesAt ({ selectedIndices_.begin(), selectedIndices_.end() }))
+        samplesAndVersions.emplace_back (sample, shownVersionOf (sample));
+
+    if (samplesAndVersions.empty())
         return logLine ("Nothing to export: no samples selected");
 
     const auto name = folderName.trim().isEmpty() ? defaultKitName : cleanFileName (folderName.trim());
@@ -119,21 +122,9 @@ void SampleBrowserPage::exportSelectionToLibrary (const juce::String& folderName
 
     logLine ("Created export folder: " + folder.getFullPathName());
 
-    // The bytes come from a sample's edit, the markings from the sample.
-    const auto samples = getFilesAt ({ selectedIndices_.begin(), selectedIndices_.end() });
-    std::map<juce::File, juce::File> sampleBySource;
-
-    for (size_t i = 0; i < sources.size(); ++i)
-        sampleBySource[sources[i]] = samples[i];
-
-    fileWorker_.add ([this, sources, sampleBySource, folder] (const Worker::Job& job)
+    fileWorker_.add ([this, samplesAndVersions, folder] (const Worker::Job& job)
                      {
-                         auto report = copyIntoFolder (sources, folder);
-
-                         for (auto& copied : report.arrived)
-                             copied.first = sampleBySource.at (copied.first);
-
-                         job.post ([this, report, folder] { adoptExportedKit (report, folder); });
+                         job.post ([this, folder, report = copyVersionsIntoFolder (samplesAndVersions, folder)] { adoptExportedKit (report, folder); });
                      });
 }
 

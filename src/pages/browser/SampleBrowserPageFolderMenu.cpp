@@ -77,9 +77,14 @@ void SampleBrowserPage::showLibraryContextMenu (const juce::MouseEvent& event, c
     menu.addItem (refreshId, "Refresh");
     menu.addSeparator();
 
-    if (folder.isDirectory())
-    {
+    const auto exists = folder.isDirectory();
+
+    // A folder of a share is listed whether it is there or not, and would otherwise stay for ever.
+    if (exists || std::find (libraryFolders_.begin(), libraryFolders_.end(), folder) != libraryFolders_.end())
         menu.addItem (removeFolderId, "Remove \"" + folder.getFileName() + "\"");
+
+    if (exists)
+    {
         menu.addItem (segmentId, "Segment by Category");
         menu.addSubMenu ("Classify Folder Contents as...", createClassifyMenu (userCategories));
     }

@@ -102,12 +102,22 @@ void SampleBrowserPage::turnPage (int step)
     if (step < 0 ? currentPage_ > 0 : currentPage_ + 1 < pageCount_)
     {
         currentPage_ += step;
-        selectedIndices_.clear();
+
+        // While only the selected are shown, the pages are the selection.
+        if (! showSelectedOnly_)
+            selectedIndices_.clear();
+
         rebuildGrid();
         updateSelectionInfo();
     }
 
     updateBatchInfo();
+}
+
+void SampleBrowserPage::turnToPageOf (int index)
+{
+    if (const auto position = visibleIndices_.indexOf (index); position >= 0)
+        currentPage_ = position / tilesPerPage_;
 }
 
 void SampleBrowserPage::updateBatchInfo()
@@ -164,6 +174,7 @@ SampleBrowserPage::Tile& SampleBrowserPage::addTile (int position)
     tile.onClick_ = [this] (int sample, bool shift) { handleTileClick (sample, shift); };
 
     applyStoredMarkings (tile);
+    showEngine (tile);
 
     if (const auto shown = shownFile (index); shown != tile.file_)
         tile.setDisplayFile (shown);
@@ -193,6 +204,9 @@ void SampleBrowserPage::rebuildGrid()
 
     for (auto position = positions.getStart(); position < positions.getEnd(); ++position)
         addTile (position).setExpandedIndex (expandedIndex_);
+
+    if (expandedIndex_ >= 0 && findTileForIndex (expandedIndex_) == nullptr)
+        setExpandedIndex (-1);
 
     resized();
 

@@ -19,20 +19,45 @@ bool mayBeRemote (const juce::String& path)
     return std::any_of (std::begin (prefixes), std::end (prefixes), [&path] (const char* prefix) { return path.startsWith (prefix); });
 }
 
+/** The bars between the paths aren't escaped, so a piece that is no path of its own continues the name before it. */
+std::vector<juce::File> parseFolders (const juce::String& stored)
+{
+    std::vector<juce::File> folders;
+    auto mayContinue = false;
+
+    for (const auto& piece : juce::StringArray::fromTokens (stored, "|", {}))
+    {
+        if (mayBeRemote (piece))
+            folders.push_back (juce::File::createFileWithoutCheckingPath (piece));
+        else if (juce::File::isAbsolutePath (piece))
+            folders.emplace_back (piece);
+        else if (mayContinue && piece.isNotEmpty())
+            folders.back() = juce::File::createFileWithoutCheckingPath (folders.back().getFullPathName() + "|" + piece);
+
+        mayContinue = piece.isNotEmpty() && ! folders.empty();
+    }
+
+    return folders;
+}
+
+juce::String joinFolders (const std::vector<juce::File>& folders)
+{
+    juce::StringArray paths;
+
+    for (const auto& folder : folders)
+        paths.add (folder.getFullPathName());
+
+    return paths.joinIntoString ("|");
+}
+
 std::vector<juce::File> readLibraryFolders()
 {
     juce::String stored;
     withAppSettings ([&stored] (juce::PropertiesFile& settings) { stored = settings.getValue (foldersKey); });
-    std::vector<juce::File> folders;
 
-    for (const auto& path : juce::StringArray::fromTokens (stored, "|", {}))
-    {
-        if (mayBeRemote (path))
-            folders.push_back (juce::File::createFileWithoutCheckingPath (path));
-        else if (juce::File::isAbsolutePath (path) && juce::File (path).isDirectory())
-            folders.emplace_back (path);
-    }
-
+    auto folders = parseFolders (stored);
+    const auto isAway = [] (const juce::File& folder) { return ! mayBeRemote (folder.getFullPathName()) && ! folder.isDirectory(); };
+    folders.erase (std::remove_if (folders.begin(), folders.end(), isAway), folders.end());
     return folders;
 }
 } // namespace
@@ -150,7 +175,7 @@ bool SampleBrowserPage::addToLibrary (const juce::File& folder)
 
     libraryFolders_.push_back (folder);
     logLine ("Added to library: " + folder.getFullPathName());
-    saveLibraryFolders();
+    storeLibraryFolder (folder, true);
     rebuildLibraryTree();
     return true;
 }
@@ -159,18 +184,24 @@ void SampleBrowserPage::removeLibraryFolder (const juce::File& folder)
 {
     logLine ("=== removeLibraryFolder ===");
     libraryFolders_.erase (std::remove (libraryFolders_.begin(), libraryFolders_.end(), folder), libraryFolders_.end());
-    saveLibraryFolders();
+    storeLibraryFolder (folder, false);
     rebuildLibraryTree();
 }
 
-void SampleBrowserPage::saveLibraryFolders()
+void SampleBrowserPage::storeLibraryFolder (const juce::File& folder, bool isListed)
 {
-    juce::StringArray paths;
+    const auto change = [&] (juce::PropertiesFile& settings)
+    {
+        auto folders = parseFolders (settings.getValue (foldersKey));
+        folders.erase (std::remove (folders.begin(), folders.end(), folder), folders.end());
 
-    for (const auto& folder : libraryFolders_)
-        paths.add (folder.getFullPathName());
+        if (isListed)
+            folders.push_back (folder);
 
-    if (! withAppSettings ([&paths] (juce::PropertiesFile& settings) { settings.setValue (foldersKey, paths.joinIntoString ("|")); }))
+        settings.setValue (foldersKey, joinFolders (folders));
+    };
+
+    if (! withAppSettings (change))
         showMessage (juce::MessageBoxIconType::WarningIcon, "Error", "Could not save the list of library folders.");
 }
 
@@ -239,8 +270,6 @@ void SampleBrowserPage::startOnFirstPage (const juce::File& folder, juce::Array<
     replaceListing (std::move (files));
     currentFolder_ = folder;
     currentPage_ = 0;
-    showSelectedOnly_ = false;
-    updateShowSelectedToggle();
     setSongFilter ({});
 }
 

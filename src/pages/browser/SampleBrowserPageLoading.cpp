@@ -161,6 +161,11 @@ void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
             editedFilesByIndex_[index] = edit.mapped();
 
     selectedIndices_.clear();
+    showSelectedOnly_ = false;
+    updateShowSelectedToggle();
+
+    chosenEngines_.clear();
+    engineColors_.sampleEngines_.clear();
     silentIndices_.clear();
     visibleIndices_.clear();
     analysisUnfinished_ = false;

@@ -1,3 +1,4 @@
+#include "audio/MidiMappingService.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/SampleTile.h"
 
@@ -65,6 +66,8 @@ void SampleBrowserPage::followMovedFiles (const Moves& moves)
     moveEntries (manuallyClassifiedPaths_, moves);
     moveEntries (manualCategoryOverridesByPath_, moves);
     moveEntries (eqWaveColorsByPath_, moves);
+    moveEntries (mlResultsByPath_, moves);
+    moveEntries (analysisCache_, moves);
     moveEntries (songByFilePath_, moves);
     moveEntries (editedFilesByPath_, moves);
     moveEntries (trimBackups_, moves);
@@ -82,6 +85,11 @@ void SampleBrowserPage::followMovedFiles (const Moves& moves)
     for (int row = 0; row < stepSequencer_->getNumRows(); ++row)
         if (const auto moved = newFileByOldPath.find (stepSequencer_->getFileForRow (row).getFullPathName()); moved != newFileByOldPath.end())
             stepSequencer_->relocateRowSample (row, moved->second);
+
+    if (midiService_ != nullptr)
+        for (const auto& slot : midiService_->getOccupiedSlotsMeta())
+            if (const auto moved = newFileByOldPath.find (slot.file.getFullPathName()); slot.locked && moved != newFileByOldPath.end())
+                midiService_->mapSampleToNote (slot.note, moved->second);
 }
 
 void SampleBrowserPage::applyStoredMarkings (Tile& tile) const

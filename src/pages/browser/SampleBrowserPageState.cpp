@@ -58,10 +58,10 @@ void SampleBrowserPage::readViewState (const juce::ValueTree& tree)
     for (const auto& item : tree.getChildWithName ("selected"))
         selectedPaths.insert (item["path"].toString());
 
-    const auto restore = [this, alive = alive_.token(), selectedPaths, expandedPath = tree["expandedSamplePath"].toString()]
+    const auto restore = [this, alive = alive_.token(), selectedPaths, selectedOnly = showSelectedOnly_, expandedPath = tree["expandedSamplePath"].toString()]
     {
         if (alive && ! files_.isEmpty())
-            restoreView (selectedPaths, expandedPath);
+            restoreView (selectedPaths, selectedOnly, expandedPath);
     };
 
     juce::MessageManager::callAsync (restore);
@@ -72,7 +72,7 @@ void SampleBrowserPage::readViewState (const juce::ValueTree& tree)
     logLine ("restored " + describeView (tree) + " selectedPaths=" + juce::String (selectedPaths.size()));
 }
 
-void SampleBrowserPage::restoreView (const std::set<juce::String>& selectedPaths, const juce::String& expandedPath)
+void SampleBrowserPage::restoreView (const std::set<juce::String>& selectedPaths, bool selectedOnly, const juce::String& expandedPath)
 {
     std::vector<int> selected;
     auto expanded = -1;
@@ -94,6 +94,10 @@ void SampleBrowserPage::restoreView (const std::set<juce::String>& selectedPaths
         setSamplesSelected (selected, true);
         logLine ("selected resolved to " + juce::String (selected.size()) + " tiles");
     }
+
+    // The load of the folder has lifted that filter.
+    if (selectedOnly && ! selected.empty() && ! showSelectedOnly_)
+        toggleShowSelected();
 
     if (expanded >= 0 && expandedIndex_ < 0)
     {

@@ -24,15 +24,33 @@ EngineColorManager::EngineType SampleBrowserPage::engineTypeFromName (const juce
 
 void SampleBrowserPage::handleEngineChanged (int index, const juce::String& engineKey)
 {
-    const auto engine = engineTypeFromName (engineKey);
-    engineColors_.sampleEngines_[index] = engine;
+    engineColors_.sampleEngines_[index] = chosenEngines_[index] = engineTypeFromName (engineKey);
 
     if (auto* tile = findTileForIndex (index))
+        showEngine (*tile);
+}
+
+void SampleBrowserPage::setDefaultEngine (const juce::String& engineKey)
+{
+    engineColors_.setDefaultEngine (engineTypeFromName (engineKey));
+    engineColors_.sampleEngines_ = chosenEngines_;
+
+    for (auto* tile : tiles_)
+        showEngine (*tile);
+}
+
+void SampleBrowserPage::showEngine (Tile& tile)
+{
+    const auto engine = engineColors_.getAssignedEngine (tile.index_);
+    tile.accentColour_ = engineColors_.getColour (engine);
+
+    if (chosenEngines_.count (tile.index_) > 0)
     {
-        tile->accentColour_ = tile->variationButton_.ringColour = engineColors_.getColour (engine);
-        tile->setEngineName (engineKey);
-        tile->repaint();
+        tile.variationButton_.ringColour = tile.accentColour_;
+        tile.setEngineName (EngineColorManager::find (engine)->key);
     }
+
+    tile.repaint();
 }
 
 void SampleBrowserPage::showVariationOptionsDialog()
