@@ -175,6 +175,7 @@ void WaveEditorView::visibilityChanged()
 void WaveEditorView::quieten()
 {
     shouldPlayWhenLoaded_ = false;
+    showNotice ({});
 
     if (editor_ == nullptr)
         return;

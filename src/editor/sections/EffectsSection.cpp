@@ -42,11 +42,12 @@ constexpr int bypassItem = 1, removeItem = 2;
 constexpr int margin = 12, actionsWidth = 186, rowInset = 10;
 constexpr int buttonHeight = 34, buttonGap = 8, minActionSlot = 56, minEntryWidth = 76, entryPadding = 20, scrollBarThickness = 8;
 constexpr float bypassedAlpha = 0.6f;
+const juce::Colour offColour { 0xff3a3a3a }, onColour { 0xc800ffff };
 
 void applyButtonColours (juce::TextButton& button)
 {
-    button.setColour (juce::TextButton::buttonColourId, juce::Colour (0xff3a3a3a));
-    button.setColour (juce::TextButton::buttonOnColourId, juce::Colour (0xc800ffff));
+    button.setColour (juce::TextButton::buttonColourId, offColour);
+    button.setColour (juce::TextButton::buttonOnColourId, onColour);
     button.setColour (juce::TextButton::textColourOffId, juce::Colours::whitesmoke);
     button.setColour (juce::TextButton::textColourOnId, juce::Colours::black);
 }
@@ -58,6 +59,9 @@ public:
     using TextButton::TextButton;
 
     std::function<void()> onMenuClick;
+
+    /** The program's look fills every button with its off colour, on which the black text could not be read. */
+    void buttonStateChanged() override { setColour (buttonColourId, getToggleState() ? onColour : offColour); }
 
     void mouseDown (const juce::MouseEvent& event) override
     {
