@@ -89,7 +89,11 @@ void MainComponent::showRendered (SharedAudio rendered)
     }
 
     bufferSource->previewMode = true;
-    waveformSection.getViewer().updateProcessedAudio (*rendered);
+
+    // Drawn as after a drag, without the listening gain, or the waveform would jump between two sizes.
+    auto& viewer = waveformSection.getViewer();
+    viewer.updateProcessedAudio (*rendered);
+    viewer.updateDisplayWaveformWithProcessing();
 
     if (! renderer.isBusy())
         juce::NullCheckedInvocation::invoke (std::exchange (afterRender, nullptr));

@@ -117,7 +117,11 @@ struct EditorShellTests : juce::UnitTest
         beginTest ("the gain is only for listening");
         findWidgets<juce::Slider> (section).front()->setValue (-20.0, juce::sendNotificationSync);
         expectWithinAbsoluteError (editor.source.gain.load(), 0.1f, 1.0e-6f);
+
+        const auto drawn = section.getViewer().displayPoints;
+        editor.shell.updateWaveformWithEffects();
         expectEquals (largestDifference (editor.leave(), exported), 0.0f);
+        expect (section.getViewer().displayPoints == drawn);
 
         beginTest ("a bypassed or removed effect leaves the sound");
         expect (editor.rightClick (0, "Bypass") && editor.rightClick (1, "Remove") && editor.rightClick (1, "Remove"));
