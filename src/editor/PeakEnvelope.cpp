@@ -7,21 +7,38 @@ namespace kv4juce
 
 namespace
 {
-constexpr int chunkLength = 128;
+constexpr int chunkLength = 128, mixLength = 8192;
 }
 
 PeakEnvelope::PeakEnvelope (std::vector<float> monoSamples) : samples (std::move (monoSamples))
 {
+    measureChunks();
+}
+
+void PeakEnvelope::setAudio (const juce::AudioBuffer<float>& audio)
+{
+    samples.resize (audio.getNumChannels() > 0 ? (size_t) audio.getNumSamples() : 0);
+
+    // Piece by piece, so that each is mixed while it is in the processor's cache.
+    for (int start = 0, length = 0; start < getNumSamples(); start += length)
+    {
+        length = std::min (mixLength, getNumSamples() - start);
+        const juce::AudioBuffer<float> piece (const_cast<float* const*> (audio.getArrayOfReadPointers()), audio.getNumChannels(), start, length);
+        std::copy_n (kv5::mixAllChannels (piece).begin(), length, samples.begin() + start);
+    }
+
+    measureChunks();
+}
+
+void PeakEnvelope::measureChunks()
+{
+    chunkPeaks.clear();
+
     for (size_t start = 0; start < samples.size(); start += chunkLength)
     {
         const auto range = juce::FloatVectorOperations::findMinAndMax (&samples[start], std::min (samples.size() - start, (size_t) chunkLength));
         chunkPeaks.push_back (std::max (-range.getStart(), range.getEnd()));
     }
-}
-
-std::vector<float> PeakEnvelope::mix (const juce::AudioBuffer<float>& audio)
-{
-    return audio.getNumChannels() > 0 && audio.getNumSamples() > 0 ? kv5::mixAllChannels (audio) : std::vector<float>();
 }
 
 std::vector<float> PeakEnvelope::getPeaks (const EditedRange& edit, int numPoints) const

@@ -12,8 +12,10 @@ class PeakEnvelope
 {
 public:
     PeakEnvelope() = default;
-    explicit PeakEnvelope (const juce::AudioBuffer<float>& audio) : PeakEnvelope (mix (audio)) {}
     explicit PeakEnvelope (std::vector<float> monoSamples);
+
+    /** Reuses its memory: for a song, getting that takes longer than the mixing. */
+    void setAudio (const juce::AudioBuffer<float>& audio);
 
     int getNumSamples() const noexcept { return (int) samples.size(); }
 
@@ -21,7 +23,7 @@ public:
     std::vector<float> getPeaks (const EditedRange& edit, int numPoints) const;
 
 private:
-    static std::vector<float> mix (const juce::AudioBuffer<float>& audio);
+    void measureChunks();
     float findPeak (const EditedRange& edit, juce::Range<int> block) const;
 
     std::vector<float> samples, chunkPeaks;

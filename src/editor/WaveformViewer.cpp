@@ -45,7 +45,7 @@ WaveformViewer::WaveformViewer()
 
 void WaveformViewer::setAudioData (const juce::AudioBuffer<float>& audio, double newSampleRate)
 {
-    original = PeakEnvelope (audio);
+    original.setAudio (audio);
     afterEffects = {};
     revisionAfterEffects.reset();
     sampleRate = newSampleRate;
@@ -205,7 +205,7 @@ void WaveformViewer::updateProcessedAudio (const juce::AudioBuffer<float>& proce
 
 void WaveformViewer::takeProcessedAudio (const juce::AudioBuffer<float>& processed)
 {
-    afterEffects = PeakEnvelope (processed);
+    afterEffects.setAudio (processed);
     revisionAfterEffects = processedAudioRevision ? std::optional (processedAudioRevision()) : std::nullopt;
 }
 
