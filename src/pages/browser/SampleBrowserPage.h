@@ -4,6 +4,7 @@
 #include "core/Subscriptions.h"
 #include "core/Worker.h"
 #include "audio/SamplePreviewCache.h"
+#include "ui/FallbackTooltipWindow.h"
 #include "ui/TextQuestion.h"
 #include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
@@ -635,7 +636,7 @@ protected:
     juce::TextButton homeButton_ { "HOME" }, selectAllButton_ { "Select All" }, clearAllButton_ { "Clear All" };
     juce::TextButton exportSelectedButton_ { "Export Selected" }, exportToLibraryButton_ { "Export to Library" };
     juce::TextButton selectBySongButton_ { "Select by Song" };
-    juce::TooltipWindow tooltipWindow_ { nullptr, 700 }; // without a parent: it serves every component of the program
+    FallbackTooltipWindow tooltipWindow_ { 700 };
     juce::Label midiLearnOverlay_;
     bool midiLearnOverlayVisible_ = false;
 

@@ -84,4 +84,9 @@ void fadeEnds (juce::AudioBuffer<float>& audio, juce::Range<int> frames, int fad
     }
 }
 
+juce::String describeSegment (int stemIndex, int segmentIndex)
+{
+    return "stem=" + juce::String (stemIndex) + " seg=" + juce::String (segmentIndex);
+}
+
 } // namespace kv5::smode

@@ -20,4 +20,7 @@ std::shared_ptr<juce::AudioBuffer<float>> copySegment (const SModeSegmentModel& 
 /** Fades both ends of these frames, each over half of them at most. */
 void fadeEnds (juce::AudioBuffer<float>& audio, juce::Range<int> frames, int fadeFrames) noexcept;
 
+/** For the log. */
+juce::String describeSegment (int stemIndex, int segmentIndex);
+
 } // namespace kv5::smode

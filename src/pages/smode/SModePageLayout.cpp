@@ -1,0 +1,172 @@
+#include "pages/smode/SModePage.h"
+
+namespace kv5
+{
+namespace
+{
+    /** The buttons at the left of a stem lane, beside which the ruler's scale begins. */
+    constexpr int laneButtonsWidth = 32;
+
+    struct Place
+    {
+        juce::Component& component;
+        int width, gapAfter;
+    };
+
+    void placeFromLeft (juce::Rectangle<int>& row, std::initializer_list<Place> places)
+    {
+        for (const auto& place : places)
+        {
+            place.component.setBounds (row.removeFromLeft (place.width));
+            row.removeFromLeft (place.gapAfter);
+        }
+    }
+
+    void placeFromRight (juce::Rectangle<int>& row, std::initializer_list<Place> places)
+    {
+        for (const auto& place : places)
+        {
+            place.component.setBounds (row.removeFromRight (place.width));
+            row.removeFromRight (place.gapAfter);
+        }
+    }
+} // namespace
+
+void SModePage::resized()
+{
+    auto area = getLocalBounds().reduced (8);
+    layOutHeader (area.removeFromTop (30));
+    area.removeFromTop (4);
+
+    auto footer = area.removeFromBottom (28);
+    placeFromRight (footer, { { arrangementDragArea, 100, 4 } });
+    placeFromLeft (footer, { { smartFillButton, 80, 0 } });
+    undoStatusLabel.setBounds (8, getHeight() - 26, 280, 20);
+
+    if (! stemLanes.empty())
+        layOutLanes (area);
+
+    midiLearnOverlay.setBounds (getLocalBounds());
+}
+
+void SModePage::relayout()
+{
+    resized();
+    repaint();
+}
+
+void SModePage::layOutHeader (juce::Rectangle<int> header)
+{
+    placeFromRight (header, { { homeButton, 70, 4 }, { tapButton, 36, 3 }, { lockButton, 46, 3 }, { doubleBpmButton, 34, 2 }, { halfBpmButton, 38, 2 },
+                              { roundBpmButton, 22, 2 }, { bpmEditor, 52, 2 }, { bpmLabel, 42, 10 }, { gridMenu, 70, 10 } });
+    placeFromLeft (header, { { titleLabel, 72, 4 }, { playButton, 30, 4 }, { loopToggle, 50, 6 }, { undoButton, 46, 2 }, { redoButton, 46, 8 },
+                             { dawSyncToggle, 55, 0 } });
+}
+
+void SModePage::layOutToolbar (juce::Rectangle<int> toolbar)
+{
+    placeFromRight (toolbar, { { clearAllButton, 58, 4 } });
+    placeFromLeft (toolbar, { { addLaneButton, 55, 3 }, { playAllButton, 55, 5 }, { autoSegmentButton, 95, 4 }, { quickAssignButton, 80, 3 },
+                              { midiModeButton, 75, 3 }, { linkAllButton, 65, 6 }, { snapToggle, 62, 2 }, { freeformToggle, 52, 4 },
+                              { fadeToggle, 52, 4 }, { tipsToggle, 52, 0 } });
+}
+
+void SModePage::layOutLanes (juce::Rectangle<int> area)
+{
+    area.removeFromBottom (4);
+    rulerBounds = area.removeFromTop (14);
+    area.removeFromTop (2);
+
+    const auto numLanes = (int) sequencerLanes.size();
+    const auto laneHeight = std::clamp ((area.getHeight() / 2 - 28) / std::max (1, numLanes), 50, 140);
+    const auto sequencerHeight = numLanes > 0 ? numLanes * (laneHeight + 3) + 25 : 24;
+
+    layOutStemLanes (area.removeFromTop (std::max (0, area.getHeight() - sequencerHeight - 8)));
+    area.removeFromTop (4);
+    layOutToolbar (area.removeFromTop (24));
+
+    for (auto& lane : sequencerLanes)
+    {
+        area.removeFromTop (3);
+        lane->setBounds (area.removeFromTop (laneHeight));
+    }
+}
+
+void SModePage::layOutStemLanes (juce::Rectangle<int> area)
+{
+    constexpr int gap = 4;
+    const auto numVisible = std::max (1, (int) std::count_if (stemLanes.begin(), stemLanes.end(), [] (const auto& lane) { return lane->isVisible(); }));
+    const auto laneHeight = std::max (0, (area.getHeight() - gap * (numVisible - 1)) / numVisible);
+
+    for (auto& lane : stemLanes)
+    {
+        if (lane->isVisible())
+        {
+            lane->setBounds (area.removeFromTop (laneHeight));
+            area.removeFromTop (gap);
+        }
+    }
+}
+
+//==============================================================================
+/** The part of the ruler above the waveforms, which spans the view of the first stem lane. */
+juce::Rectangle<int> SModePage::rulerScale() const
+{
+    return stemLanes.empty() ? juce::Rectangle<int>() : rulerBounds.withTrimmedLeft (laneButtonsWidth);
+}
+
+/** None while the playhead is out of view. */
+std::optional<int> SModePage::playheadX() const
+{
+    const auto scale = rulerScale();
+
+    if (scale.isEmpty())
+        return {};
+
+    const auto start = stemLanes.front()->viewStartSeconds, end = stemLanes.front()->viewEndSeconds;
+
+    if (end <= start || playheadSeconds < start || playheadSeconds > end)
+        return {};
+
+    return scale.getX() + (int) ((playheadSeconds - start) * scale.getWidth() / (end - start));
+}
+
+void SModePage::paint (juce::Graphics& g)
+{
+    auto background = juce::ColourGradient::vertical (juce::Colour (0xff3a3a3a), 0.0f, juce::Colour (0xff0a0a0a), (float) getHeight());
+    background.addColour (0.5, juce::Colour (0xff1c1c1c));
+    g.setGradientFill (background);
+    g.fillAll();
+
+    if (stemLanes.empty())
+    {
+        g.setColour (juce::Colours::grey);
+        g.setFont (16.0f);
+        g.drawText ("Waiting for stems...", getLocalBounds(), juce::Justification::centred);
+        return;
+    }
+
+    g.setColour (juce::Colour (0xff1a1a2e));
+    g.fillRect (rulerBounds);
+
+    if (const auto x = playheadX())
+    {
+        const auto ruler = rulerBounds.toFloat();
+        juce::Path marker;
+        marker.addTriangle ((float) (*x - playheadHalfWidth), ruler.getY(), (float) (*x + playheadHalfWidth), ruler.getY(), (float) *x, ruler.getBottom());
+        g.setColour (transportRunning ? juce::Colours::lime : juce::Colours::white);
+        g.fillPath (marker);
+
+        g.setColour (juce::Colours::white.withAlpha (0.6f));
+        g.drawVerticalLine (*x, ruler.getBottom(), (float) stemLanesBottom());
+    }
+}
+
+/** Hidden lanes keep bounds that may reach into the sequencer. */
+int SModePage::stemLanesBottom() const
+{
+    const auto last = std::find_if (stemLanes.rbegin(), stemLanes.rend(), [] (const auto& lane) { return lane->isVisible(); });
+    return last != stemLanes.rend() ? (*last)->getBottom() : rulerBounds.getBottom();
+}
+
+} // namespace kv5

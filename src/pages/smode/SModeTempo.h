@@ -1,0 +1,23 @@
+#pragma once
+
+#include "model/SModeSegmentModel.h"
+
+namespace kv5::smode
+{
+
+/** What the page's own controls allow. */
+constexpr double slowestBpm = 30.0, fastestBpm = 300.0;
+
+/** The stem to take the tempo from: the first one named for drums, else the one where a separation puts them. */
+int findDrumStem (const SModeSegmentModel& model);
+
+/** 0 when there is none. Loads the beat model and takes seconds: for workers. */
+double detectTempo (const juce::AudioBuffer<float>& audio, double sampleRate);
+
+/** The nearest interval to playing that many times as fast. */
+int semitonesForSpeed (double ratio) noexcept;
+
+/** Adds a tap to those of the last moments. Gives their tempo from the second one on. */
+std::optional<double> addTap (std::vector<double>& tapTimesMs, double nowMs);
+
+} // namespace kv5::smode

@@ -1,0 +1,69 @@
+#include "pages/smode/SegmentCutting.h"
+
+#include "analysis/SpectralFluxDetector.h"
+#include "audio/MonoMix.h"
+
+namespace kv5::smode
+{
+namespace
+{
+    constexpr double latestOffsetSeconds = 600.0;
+    constexpr double longestSegmentFrames = 1.0e15;
+} // namespace
+
+CuttingGrid::CuttingGrid (double beatsPerSegment, double bpm, double offsetSeconds, double sampleRate)
+    : segmentFrames ((juce::int64) std::min (beatsPerSegment * 60.0 * sampleRate / bpm, longestSegmentFrames)),
+      offsetFrames ((juce::int64) (std::clamp (offsetSeconds, 0.0, latestOffsetSeconds) * sampleRate))
+{
+}
+
+Cuts CuttingGrid::cut (int numFrames) const
+{
+    Cuts cuts;
+
+    if (! isUsable())
+        return cuts;
+
+    auto start = offsetFrames;
+
+    for (; start + segmentFrames <= numFrames; start += segmentFrames)
+        cuts.emplace_back ((int) start, (int) (start + segmentFrames));
+
+    if (numFrames - start > segmentFrames / 4)
+        cuts.emplace_back ((int) start, numFrames);
+
+    return cuts;
+}
+
+Cuts CuttingGrid::cutWithLeadIn (int numFrames) const
+{
+    auto cuts = cut (numFrames);
+
+    if (0 < offsetFrames && offsetFrames < numFrames)
+        cuts.emplace (cuts.begin(), 0, (int) offsetFrames);
+
+    return cuts;
+}
+
+Cuts cutAtTransients (const juce::AudioBuffer<float>& audio, double sampleRate)
+{
+    const auto mono = mixAllChannels (audio);
+    auto ends = SpectralFluxDetector().detect (mono.data(), audio.getNumSamples(), sampleRate);
+    ends.push_back (audio.getNumSamples());
+
+    Cuts cuts;
+    int start = 0;
+
+    for (const auto end : ends)
+    {
+        if (end > start)
+        {
+            cuts.emplace_back (start, (int) end);
+            start = (int) end;
+        }
+    }
+
+    return cuts;
+}
+
+} // namespace kv5::smode

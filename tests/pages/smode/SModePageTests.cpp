@@ -1,0 +1,264 @@
+#include "core/DataPaths.h"
+#include "support/HostedProcessor.h"
+#include "support/RecordedLog.h"
+#include "support/SModeFixture.h"
+#include "support/Signals.h"
+
+namespace kv5
+{
+namespace
+{
+juce::String startCells (const SequencerLaneComponent& lane)
+{
+    juce::StringArray cells;
+
+    for (const auto& slot : lane.slots)
+        cells.add (juce::String (slot.startCell));
+
+    return cells.joinIntoString (" ");
+}
+
+struct SModePageTests : juce::UnitTest
+{
+    SModePageTests() : UnitTest ("SModePage", "pages") {}
+
+    void runTest() override
+    {
+        testLayout();
+        testLinking();
+        testUndo();
+        testHostState();
+        testTempoTools();
+        testGridLock();
+        testTempoDetection();
+    }
+
+    void testLayout()
+    {
+        beginTest ("before the stems every control is harmless");
+        SModeFixture f;
+
+        for (auto* button : findWidgets<juce::Button> (*f.page))
+            if (button->getButtonText() != "POLY 1SH")
+                button->onClick();
+
+        expect (f.lanes().empty() && ! f.midi.isSModeTransportRunning());
+
+        beginTest ("shares the height among the lanes in view");
+        f.loadSong();
+        f.click ("+ SEQ");
+
+        for (int i = 0; i < 4; ++i)
+            expect (f.stemLane (i).getBounds() == juce::Rectangle (8, 58 + 61 * i, 1184, 57));
+
+        expect (f.lanes()[0]->getBounds() == juce::Rectangle (8, 330, 1184, 111) && f.lanes()[1]->getY() == 444);
+
+        f.stemLane (3).onRemoveRequested (3);
+        expect (! f.stemLane (3).isVisible() && f.model.getStem (3)->muted && f.stemLane (0).getHeight() == 77);
+        f.stemLane (3).onFocusToggled (3);
+        expect (f.stemLane (3).isVisible() && f.stemLane (3).getHeight() == 241 && ! f.stemLane (0).isVisible());
+        f.stemLane (3).onFocusToggled (3);
+        expect (! f.stemLane (3).isVisible() && f.stemLane (0).isVisible());
+
+        beginTest ("a new song keeps the sequencer lanes, and the switches tell what its lanes do");
+        f.click ("Free");
+        expect (f.stemLane (1).freeformEnabled && ! f.stemLane (1).snapEnabled);
+        f.loadSong();
+        expect (f.lanes().size() == 2 && findWidgets<StemWaveformComponent> (*f.page).size() == 4);
+        expect (f.stemLane (1).snapEnabled && f.button ("Snap").getToggleState() && ! f.button ("Free").getToggleState());
+    }
+
+    void testLinking()
+    {
+        beginTest ("view, grid and segments follow only among linked stems");
+        SModeFixture f;
+        f.loadSong();
+        f.stemLane (0).gridOffsetSeconds = 0.1;
+        f.stemLane (0).onViewRangeChanged (0.5, 1.0);
+        expect (f.stemLane (3).viewStartSeconds == 0.5 && f.stemLane (3).gridOffsetSeconds == 0.1);
+
+        f.stemLane (1).onLinkToggled (1);
+        f.stemLane (2).onLinkToggled (2);
+        expect (! f.button ("LINK ALL").getToggleState() && f.model.getLinkedStems() == std::vector { 1, 2 });
+
+        for (const auto stem : { 0, 1 })
+        {
+            f.model.assignMidiNote (stem, f.model.addSegment (stem, 10, 20), 60 + stem);
+            f.stemLane (stem).onSegmentsChanged();
+            f.stemLane (stem).onGridOffsetChanged (stem, 0.3);
+        }
+
+        expect (f.notes (0) == "60" && f.notes (2) == "61" && f.notes (3).isEmpty());
+        expect (f.stemLane (2).gridOffsetSeconds == 0.3 && f.stemLane (3).gridOffsetSeconds == 0.1);
+    }
+
+    void testUndo()
+    {
+        beginTest ("undo brings back segments, slots and switches; redo takes them away again");
+        SModeFixture f;
+        juce::String announced;
+        f.bus.subscribe ("smode.undo.applied", [&] (const juce::var& label) { announced = label.toString(); });
+        f.loadSong();
+        f.click ("Auto: Beat");
+        f.lanes()[0]->shuffle();
+
+        f.click ("Clear All");
+        f.click ("↻ Loop");
+        f.click ("LINK ALL");
+        f.click ("+ SEQ");
+        f.page->setGridDivision (8);
+        f.page->setGridDivision (8);
+
+        for (int i = 0; i < 5; ++i)
+            f.click ("Undo");
+
+        expect (announced == "Clear all segments" && hasVisibleLabel (*f.page, "Undid: Clear all segments"));
+        expect (f.segments (2).size() == 4 && f.lanes().size() == 1 && f.stemLane (0).gridDivision == 4);
+        expectEquals (startCells (*f.lanes()[0]), juce::String ("0 4 8 12"));
+        expect (! f.button ("↻ Loop").getToggleState() && ! f.midi.smodeLoopEnabled);
+        expect (f.button ("LINK ALL").getToggleState() && f.model.isLinked (0));
+
+        for (int i = 0; i < 4; ++i)
+            f.click ("Redo");
+
+        expect (f.press ('y', juce::ModifierKeys::commandModifier));
+        expect (pumpMessagesUntil ([&] { return ! f.button ("Redo").isEnabled(); }));
+        expect (f.segments (2).empty() && f.lanes().size() == 2 && f.stemLane (0).gridDivision == 8);
+        expect (f.midi.smodeLoopEnabled && ! f.button ("LINK ALL").getToggleState());
+        expect (f.button ("Undo").getTooltip().startsWith ("Undo: Grid division ("));
+    }
+
+    void testHostState()
+    {
+        beginTest ("lanes that a host restores before the stems wait for them, and are saved meanwhile");
+        HostedProcessor processor;
+        AppState state (processor);
+        const juce::ScopedValueSetter<AppState*> hosted (ServiceLocator::appState_, &state);
+        juce::MemoryBlock saved;
+
+        {
+            SModeFixture f;
+            f.loadSong();
+            f.click ("+ SEQ");
+            f.arrange (1, { f.slot (0, 3, 2), f.slot (1, 8, 1) });
+            state.serialize (saved);
+        }
+
+        SModeFixture f;
+        state.deserialize (saved.getData(), (int) saved.getSize());
+        state.serialize (saved);
+        expectEquals ((int) state.getOrCreateChild ("smodePage")["laneCount"], 2);
+        f.loadSong();
+        expect (f.lanes().size() == 2 && startCells (*f.lanes()[1]) == "3 8");
+
+        auto tree = state.getOrCreateChild ("smodePage");
+
+        for (int i = 0; i < 4; ++i)
+            tree.appendChild ({ "lane", { { "state", "no JSON" } } }, nullptr);
+
+        state.restoreAllBindings();
+        expect (f.lanes().size() == 4 && startCells (*f.lanes()[1]) == "3 8");
+    }
+
+    void testTempoTools()
+    {
+        beginTest ("the tempo tools keep within 30 to 300");
+        SModeFixture f;
+        f.loadSong();
+
+        const struct
+        {
+            const char *typed, *tool;
+            double expected;
+        } cases[] { { "25", nullptr, 120.0 }, { "128.5", nullptr, 128.5 }, { "301", nullptr, 128.5 }, { "126.5", "R", 127.0 },
+                    { "50", "Half", 50.0 }, { "61", "Half", 30.5 }, { "160", "Dbl", 160.0 }, { "150", "Dbl", 300.0 } };
+
+        for (const auto& each : cases)
+        {
+            f.bpmField().setText (each.typed, false);
+            f.bpmField().onReturnKey();
+
+            if (each.tool != nullptr)
+                f.click (each.tool);
+
+            expect (f.model.bpm == each.expected && f.stemLane (3).tempoBpm == each.expected, each.typed);
+        }
+
+        beginTest ("the last eight taps of a series give the tempo");
+        for (const auto pauseMs : { 0, 1900, 500, 500, 500, 500, 500, 500, 500, 2500 })
+        {
+            f.clockMs += pauseMs;
+            f.click ("TAP");
+        }
+
+        expectEquals (f.bpmField().getText(), juce::String ("120.00"));
+
+        beginTest ("follows the host while asked to, where its tempo is sane");
+        f.bus.subscribe ("host.tempo.request", [&] (const juce::var&) { f.bus.publish ("host.tempo", 93.0); });
+        f.click ("DAW");
+
+        for (const auto tempo : { 0.0, 1.0e12, std::nan ("") })
+            f.bus.publish ("host.tempo", tempo);
+
+        f.click ("DAW");
+        f.bus.publish ("host.tempo", 140.0);
+        expectEquals (f.model.bpm, 93.0);
+    }
+
+    void testGridLock()
+    {
+        beginTest ("under the lock a tempo transposes, also after undo, but not in the next song");
+        SModeFixture f;
+        f.loadSong();
+        f.click ("Auto: Beat");
+        f.click ("LOCK");
+
+        for (const auto& [tempo, semitones] : { std::pair { 125.0, 1 }, { 116.6, 0 }, { 113.3, -1 }, { 240.0, 12 }, { 0.0, 12 } })
+        {
+            f.page->applyBpm (tempo);
+            expectEquals (f.segments (3).back().effects.semitones, semitones);
+        }
+
+        f.click ("Undo");
+        f.click ("Undo");
+        expect (f.segments (0)[0].effects.semitones == -1 && f.bpmField().getText() == "113.30");
+        expect (f.model.bpm == 120.0 && f.stemLane (0).tempoBpm == 120.0);
+
+        f.loadSong (f.beat, 90.0);
+        expect (f.stemLane (0).tempoBpm == 90.0 && f.button ("LOCK").isVisible());
+    }
+
+    void testTempoDetection()
+    {
+        beginTest ("takes the tempo from the drums");
+        RecordedLog log;
+        SModeFixture f;
+        const auto beats = signals::beats128();
+        const auto detectInBeats = [&]
+        {
+            f.model.bpm = 0.0;
+            f.setAudio (2, beats.getNumSamples(), [&] (int frame) { return beats.getSample (0, frame); });
+            f.page->onStemsReady (f.service);
+        };
+
+        f.loadSong();
+        detectInBeats();
+        expect (f.bpmField().getText() == "..." && ! f.button ("Undo").isEnabled());
+        expect (pumpMessagesUntil ([&] { return f.model.bpm > 0.0; }, 120000));
+        expectWithinAbsoluteError (f.stemLane (0).tempoBpm, 128.0, 1.0);
+
+        beginTest ("a tempo found after the user has left is not the next song's");
+        detectInBeats();
+        f.loadSong (100, 0.0);
+        expect (pumpMessagesUntil ([&] { return f.model.bpm > 0.0; }, 120000));
+        expect (f.model.bpm == 120.0 && log.count ("[SModePage] BPM detected") == 2);
+
+        f.loadSong (0, 0.0);
+        expectEquals (f.bpmField().getText(), juce::String ("N/A"));
+        DataPaths::getUserDataDirectory().getChildFile ("tempo_cache").deleteRecursively();
+    }
+};
+
+SModePageTests sModePageTests;
+} // namespace
+} // namespace kv5

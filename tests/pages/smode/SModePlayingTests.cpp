@@ -1,0 +1,184 @@
+#include "support/RecordedLog.h"
+#include "support/SModeFixture.h"
+
+namespace kv5
+{
+namespace
+{
+constexpr auto& levels = SModeFixture::levels;
+constexpr auto allLevels = levels[0] + levels[1] + levels[2] + levels[3];
+
+struct SModePlayingTests : juce::UnitTest
+{
+    SModePlayingTests() : UnitTest ("SModePlaying", "pages") {}
+
+    void runTest() override
+    {
+        testKeys();
+        testClicks();
+        testTransport();
+        testOneLane();
+        testAllLanes();
+    }
+
+    /** Until the lane's marker has come to that time. */
+    void advanceTo (SModeFixture& f, double clockMs, int position = 0)
+    {
+        const auto& marker = f.lanes().at ((size_t) position)->playheadPosition;
+        f.clockMs = clockMs;
+        expect (pumpMessagesUntil ([&marker, before = marker] { return marker != before; }));
+    }
+
+    void testKeys()
+    {
+        beginTest ("a key sounds in the next block, once however long it is held, and under the gate until it is up");
+        SModeFixture f;
+        f.loadSong();
+        f.model.assignMidiNote (3, f.model.addSegment (3, 0, f.beat), 48);
+        f.click ("POLY 1SH");
+
+        expect (! f.press ('q', juce::ModifierKeys::commandModifier) && ! f.press ('a'));
+        f.keysDown = { 'Z' };
+        expect (f.press ('z') && f.press ('Z', juce::ModifierKeys::shiftModifier) && ! f.page->keyStateChanged (true, nullptr));
+        expectWithinAbsoluteError (f.listen(), 0.8f * levels[3], 1.0e-6f);
+        expect (deliverPostedMessages() && f.stemLane (3).getAnimations().count (0) == 1);
+
+        f.keysDown.clear();
+        expect (f.page->keyStateChanged (false, nullptr) && f.listen() == 0.0f);
+        expect (deliverPostedMessages() && f.stemLane (3).getAnimations().empty());
+
+        f.click ("POLY GATE");
+        expect (f.midi.mono && ! f.midi.sampleGate);
+        f.click ("MONO 1SH");
+        f.click ("MONO GATE");
+        expect (! f.midi.mono && ! f.midi.sampleGate);
+    }
+
+    void testClicks()
+    {
+        beginTest ("a click plays the segment of all linked stems that aren't muted, or its note");
+        SModeFixture f;
+        f.loadSong();
+        f.click ("Auto: Beat");
+        f.model.setMute (0, true);
+        f.page->startTransport (0.0);
+        f.stemLane (1).onSegmentClicked (1, 2);
+        expectEquals (f.listen(), allLevels - levels[0]);
+
+        f.model.assignMidiNote (1, 0, 40);
+        f.model.assignMidiNote (2, 3, 40);
+        f.stemLane (1).onSegmentClicked (1, 0);
+        expectEquals (f.listen(), levels[1] + levels[2]);
+
+        beginTest ("what loops goes on until it is stopped, and its sweep with it");
+        f.stemLane (3).onSegmentLoopToggled (3, 1);
+        expectEquals (f.listen (f.beat + 500), levels[3]);
+        f.stemLane (3).onSegmentLoopToggled (3, 1);
+        expectEquals (f.listen(), 0.0f);
+
+        f.click ("LINK ALL");
+        f.click ("↻ Loop");
+        f.stemLane (2).onSegmentClicked (2, 1);
+        expect (f.listen (f.beat + 500) == levels[2] && f.stemLane (2).getAnimations().at (1).looping);
+        f.page->stopLoop();
+        expect (f.listen() == 0.0f && f.stemLane (2).getAnimations().count (1) == 0);
+    }
+
+    void testTransport()
+    {
+        beginTest ("the transport plays from where the ruler was clicked, and from the start once it has run out");
+        SModeFixture f;
+        f.loadSong();
+        f.page->mouseDown (mouseEventAt (*f.page, { (40 + 1192) / 2, 48 }));
+        expect (f.press (juce::KeyPress::spaceKey));
+        expectEquals (f.listen (f.beat), allLevels);
+        f.page->timerCallback();
+        expectEquals (f.stemLane (2).playheadSeconds, 1.5);
+
+        f.page->mouseDrag (mouseEventAt (*f.page, { 1190, 48 }));
+        f.listen (f.beat);
+        expect (pumpMessagesUntil ([&] { return ! f.page->isTimerRunning(); }));
+        f.click ("▶");
+        expect (f.midi.getSModeTransportPositionSeconds() == 0.0 && f.listen() == allLevels);
+        f.click ("■");
+        expectEquals (f.listen(), 0.0f);
+    }
+
+    void testOneLane()
+    {
+        beginTest ("a lane loops its slots and gaps, and lateness doesn't add up");
+        RecordedLog log;
+        SModeFixture f;
+        f.loadSong();
+        f.click ("Auto: Bar");
+        f.arrange (0, { f.slot (1, 4, 2), f.slot (0, 0, 1) });
+        f.page->playSequencerLane (0);
+        expectEquals (f.listen(), levels[0]);
+
+        for (const auto& [clockMs, level] : { std::pair { 520.0, 0.0f }, { 1999.0, 0.0f }, { 2020.0, levels[1] }, { 2999.0, levels[1] },
+                                              { 3000.0, levels[0] }, { 8010.0, levels[1] } })
+        {
+            advanceTo (f, clockMs);
+            expectEquals (f.listen(), level);
+        }
+
+        expect (log.count ("playBufferDirect: samples=22050") == 2 && log.count ("playBufferDirect: samples=44100") == 2);
+
+        beginTest ("it starts again when it changes, and goes on when another lane does or goes");
+        f.click ("+ SEQ");
+        f.click ("+ SEQ");
+        f.page->playSequencerLane (1);
+        f.arrange (1, { f.slot (2, 0, 1), f.slot (3, 1, 1) });
+        expectEquals (f.listen(), levels[2]);
+
+        f.arrange (2, { f.slot (0, 0, 1) });
+        findButton (*f.lanes()[0], "X").onClick();
+        advanceTo (f, 8600.0);
+        expect (f.listen() == levels[3] && log.count ("Playing seq lane") == 2);
+
+        findButton (*f.lanes()[0], "X").onClick();
+        expect (f.listen() == 0.0f && log.count ("Stopped all sequencer playback") == 1);
+
+        beginTest ("it ends with the session, whichever way that is left");
+        for (const auto byHomeButton : { true, false })
+        {
+            f.page->playSequencerLane (0);
+            expectEquals (f.listen(), levels[0]);
+            byHomeButton ? f.click ("HOME") : f.service.reset();
+            expect (f.listen() == 0.0f && f.lanes()[0]->playheadPosition < 0.0f);
+        }
+    }
+
+    void testAllLanes()
+    {
+        beginTest ("Smart Fill makes a lane for each stem, and they loop together unless muted");
+        SModeFixture f;
+        f.loadSong();
+        f.click ("Auto: Bar");
+        f.page->removeSequencerLane (0);
+        f.click ("Smart Fill");
+        expect (f.page->addSequencerLane() == nullptr);
+
+        f.press (juce::KeyPress::spaceKey, juce::ModifierKeys::shiftModifier);
+        expectEquals (f.listen(), allLevels);
+        findButton (*f.lanes()[1], "M").onClick();
+        expectEquals (f.listen(), allLevels - levels[1]);
+
+        expectEquals (f.listen (17 * f.beat), 0.0f);
+        advanceTo (f, 8010.0, 3);
+        expectEquals (f.listen(), allLevels - levels[1]);
+
+        f.click ("Undo");
+        expectEquals (f.listen(), allLevels);
+        f.click ("Stop");
+        expect (f.listen() == 0.0f && f.lanes()[3]->playheadPosition < 0.0f && f.button ("Play All").isVisible());
+
+        beginTest ("chained, their segments follow each other");
+        f.page->playLanesChained();
+        expect (f.listen (15 * f.beat) == levels[0] && f.listen (2 * f.beat) == levels[1]);
+    }
+};
+
+SModePlayingTests sModePlayingTests;
+} // namespace
+} // namespace kv5
