@@ -110,7 +110,7 @@ struct SModePlayingTests : juce::UnitTest
         RecordedLog log;
         SModeFixture f;
         f.loadSong();
-        f.click ("Auto: Bar");
+        f.page->autoSegmentByDivision (4.0);
         f.arrange (0, { f.slot (1, 4, 2), f.slot (0, 0, 1) });
         f.page->playSequencerLane (0);
         expectEquals (f.listen(), levels[0]);
@@ -154,7 +154,7 @@ struct SModePlayingTests : juce::UnitTest
         beginTest ("Smart Fill makes a lane for each stem, and they loop together unless muted");
         SModeFixture f;
         f.loadSong();
-        f.click ("Auto: Bar");
+        f.page->autoSegmentByDivision (4.0);
         f.page->removeSequencerLane (0);
         f.click ("Smart Fill");
         expect (f.page->addSequencerLane() == nullptr);
