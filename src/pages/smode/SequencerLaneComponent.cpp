@@ -79,8 +79,14 @@ SequencerLaneComponent::SequencerLaneComponent (SModeSegmentModel& segmentModel,
 
 SequencerLaneComponent::~SequencerLaneComponent()
 {
-    playButton.setLookAndFeel (nullptr);
-    stopButton.setLookAndFeel (nullptr);
+    for (auto* control : getChildren())
+        control->setLookAndFeel (nullptr);
+}
+
+void SequencerLaneComponent::SelectorLookAndFeel::positionComboBoxText (juce::ComboBox& selector, juce::Label& label)
+{
+    label.setBounds (selector.getLocalBounds().withTrimmedRight (24));
+    label.setFont (juce::Font (13.0f));
 }
 
 void SequencerLaneComponent::setUpButtons()
@@ -133,6 +139,7 @@ void SequencerLaneComponent::setUpSelectors()
             repaint();
         };
 
+        selector.setLookAndFeel (&selectorLookAndFeel);
         addAndMakeVisible (selector);
     };
 

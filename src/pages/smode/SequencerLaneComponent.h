@@ -4,6 +4,7 @@
 #include "pages/smode/PatternGenerator.h"
 #include "pages/smode/SequencerSlotComponent.h"
 #include "sequencer/WaveDragArea.h"
+#include "ui/LookAndFeels.h"
 #include "ui/ModeButton.h"
 #include "ui/SymbolLookAndFeel.h"
 
@@ -90,6 +91,12 @@ public:
     void resized() override;
 
 private:
+    /** In the usual size the longer items don't fit their selectors. */
+    struct SelectorLookAndFeel : Kv5LookAndFeel
+    {
+        void positionComboBoxText (juce::ComboBox&, juce::Label&) override;
+    };
+
     // SequencerLaneComponent.cpp
     void setUpButtons();
     void setUpSelectors();
@@ -127,6 +134,7 @@ private:
     GeneratorMode generatorMode = GeneratorMode::Shuffle;
 
     SymbolLookAndFeel symbolLookAndFeel;
+    SelectorLookAndFeel selectorLookAndFeel;
     ModeButton generatorButton;
     juce::TextButton muteButton, clearButton, playButton, stopButton, removeButton;
     juce::ComboBox patternSelector, barsSelector, subdivisionSelector;
