@@ -180,12 +180,7 @@ void WaveformViewer::updateDisplayWaveformWithProcessing()
         return;
     }
 
-    const auto kept = getKeptRange (envelope.getNumSamples());
-    const auto length = kept.getLength();
-
-    displayPoints = envelope.getPeaks ({ kept, isSet (Zone::FadeIn) ? (int) (fadeIn * (float) length) : 0,
-                                         isSet (Zone::FadeOut) ? (int) (fadeOut * (float) length) : length },
-                                       numDisplayPoints);
+    displayPoints = getEditedPeaks (envelope);
 }
 
 void WaveformViewer::updateProcessedAudio (const juce::AudioBuffer<float>& processed)
@@ -194,11 +189,7 @@ void WaveformViewer::updateProcessedAudio (const juce::AudioBuffer<float>& proce
         return;
 
     takeProcessedAudio (processed);
-
-    const auto kept = getKeptRange (afterEffects.getNumSamples());
-    const auto toSamples = [&] (float fraction) { return std::min (kept.getLength(), (int) std::lround (fraction * (float) kept.getLength())); };
-
-    displayPoints = afterEffects.getPeaks ({ kept, toSamples (fadeIn), toSamples (fadeOut) }, numDisplayPoints);
+    displayPoints = getEditedPeaks (afterEffects);
     juce::FloatVectorOperations::multiply (displayPoints.data(), juce::Decibels::decibelsToGain (gainDb), displayPoints.size());
     repaint();
 }
@@ -220,13 +211,9 @@ const PeakEnvelope& WaveformViewer::getEnvelopeAfterEffects()
     return afterEffects;
 }
 
-juce::Range<int> WaveformViewer::getKeptRange (int numSamples) const
+std::vector<float> WaveformViewer::getEditedPeaks (const PeakEnvelope& envelope) const
 {
-    if (! isSet (Zone::TrimStart) && ! isSet (Zone::TrimEnd))
-        return { 0, numSamples };
-
-    const auto start = juce::jlimit (0, numSamples - 1, (int) (trimStart * (float) numSamples));
-    return { start, juce::jlimit (start + 1, numSamples, (int) (trimEnd * (float) numSamples)) };
+    return envelope.getPeaks (EditedRange (EditHandles { fadeIn, fadeOut, trimStart, trimEnd }, envelope.getNumSamples()), numDisplayPoints);
 }
 
 //==============================================================================

@@ -102,7 +102,7 @@ private:
     void showTrimChange();
     void takeProcessedAudio (const juce::AudioBuffer<float>& processed);
     const PeakEnvelope& getEnvelopeAfterEffects();
-    juce::Range<int> getKeptRange (int numSamples) const;
+    std::vector<float> getEditedPeaks (const PeakEnvelope& envelope) const;
     void updateCursor (Zone zone);
     void keepKeyboardFocus();
 

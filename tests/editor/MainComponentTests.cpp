@@ -110,9 +110,7 @@ struct EditorShellTests : juce::UnitTest
         expectEquals (largestDifference (pullBlock (editor.source, exported.getNumSamples()), exported), 0.0f);
 
         const auto peaks = WaveformViewer::generateDisplayWaveformFromData ({ exported.getReadPointer (0), exported.getReadPointer (0) + exported.getNumSamples() }, 1000);
-
-        for (size_t point = 0; point < 1000; point += 37)
-            expectWithinAbsoluteError (section.getViewer().displayPoints.at (point), peaks.at (point), 0.02f);
+        expect (section.getViewer().displayPoints == peaks);
 
         beginTest ("the gain is only for listening");
         findWidgets<juce::Slider> (section).front()->setValue (-20.0, juce::sendNotificationSync);

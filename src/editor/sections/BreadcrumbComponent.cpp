@@ -61,7 +61,7 @@ juce::String BreadcrumbComponent::generateStateId()
 
 void BreadcrumbComponent::pruneForwardHistory()
 {
-    states.erase (states.begin() + currentIndex + 1, states.end());
+    states.erase (states.begin() + (currentIndex + 1), states.end());
 }
 
 void BreadcrumbComponent::moveTo (int index)
