@@ -80,7 +80,7 @@ SpectralSeparateDialog::SpectralSeparateDialog (juce::AudioBuffer<float> loop, d
     addButton (analyzeButton, [this] { analyzePatterns(); });
     addButton (applyButton, [this] { applyPatterns(); });
     addButton (closeButton, [this] { closeWindow(); });
-    applyButton.setEnabled (false);
+    enableApply (false);
 
     statusLabel.setJustificationType (juce::Justification::centred);
     statusLabel.setColour (juce::Label::textColourId, juce::Colour (Palette::dimText));
@@ -148,6 +148,12 @@ void SpectralSeparateDialog::updateTabButtonStyles()
     const auto colourOf = [this] (Tab tab) { return juce::Colour (tab == currentTab ? 0xff4a4a7a : 0xff2a2a4a); };
     waveformsTabButton.setColour (juce::TextButton::buttonColourId, colourOf (Tab::Waveforms));
     analysisTabButton.setColour (juce::TextButton::buttonColourId, colourOf (Tab::Analysis));
+}
+
+void SpectralSeparateDialog::enableApply (bool isEnabled)
+{
+    applyButton.setEnabled (isEnabled);
+    applyButton.setAlpha (isEnabled ? 1.0f : 0.4f); // the program's look doesn't show it
 }
 
 void SpectralSeparateDialog::closeWindow()
@@ -265,7 +271,7 @@ void SpectralSeparateDialog::showPatterns (const ShapedBands::PerBand<BandPatter
         static_cast<BandPattern&> (bands[i]) = patterns[i];
 
     analysisTab->updatePatterns();
-    applyButton.setEnabled (true);
+    enableApply (true);
     switchToTab (Tab::Analysis);
     setStatus ("Patterns detected! Click 'Apply' to use them.");
     logLine ("=== ANALYSIS COMPLETE ===");

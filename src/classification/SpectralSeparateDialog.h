@@ -102,6 +102,7 @@ private:
     void addButton (juce::TextButton&, std::function<void()> onClick);
     void updateTabButtonStyles();
     void setStatus (const juce::String& text) { statusLabel.setText (text, juce::dontSendNotification); }
+    void enableApply (bool isEnabled);
     void closeWindow();
 
     /** On the worker. */

@@ -126,6 +126,7 @@ void WaveformsTab::addGate (juce::ToggleButton& toggle, bool& isEnabled, juce::S
 void WaveformsTab::addMark (juce::TextButton& button, bool& isSet)
 {
     button.setClickingTogglesState (true);
+    button.setColour (juce::TextButton::textColourOnId, juce::Colours::yellow);
     button.onClick = [&]
     {
         isSet = button.getToggleState();

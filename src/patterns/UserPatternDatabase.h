@@ -16,6 +16,9 @@ namespace kv5
 class UserPatternDatabase
 {
 public:
+    /** For what is learned while no genre is chosen. */
+    static constexpr auto genreOfOwnPatterns = "custom";
+
     /** The program's store, in the user data folder. */
     static UserPatternDatabase& getInstance();
 

@@ -49,12 +49,17 @@ bool plays (const SequencerRow& row, const Entry& entry)
 }
 } // namespace
 
+juce::String LearnedBeat::getStoredGenre() const
+{
+    return genre.isNotEmpty() ? genre : UserPatternDatabase::genreOfOwnPatterns;
+}
+
 bool LearnedBeat::storeIn (UserPatternDatabase& database) const
 {
     const auto entries = withoutDiscards (patterns);
 
     for (const auto& entry : entries)
-        database.learnPattern (name + "_" + channelNameOf (entry), entry.category, entry.steps, genre, entry.subcategoryName, entry.isSubcategory);
+        database.learnPattern (name + "_" + channelNameOf (entry), entry.category, entry.steps, getStoredGenre(), entry.subcategoryName, entry.isSubcategory);
 
     return entries.empty() || database.save();
 }
@@ -74,7 +79,7 @@ void LearnedBeat::applyTo (StepSequencerComponent& sequencer) const
     // Whole categories first: the new row of a sub-category would pass for that of its category.
     std::stable_partition (entries.begin(), entries.end(), [] (const Entry& entry) { return ! isNamedChannel (entry); });
 
-    PatternSet set { name.toStdString(), genre.toStdString(), true, stepsPerBar };
+    PatternSet set { name.toStdString(), getStoredGenre().toStdString(), true, stepsPerBar };
     const auto& rows = sequencer.getGrid().rows;
 
     for (const auto& entry : entries)

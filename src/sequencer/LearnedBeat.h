@@ -26,6 +26,9 @@ struct LearnedBeat
     float bpm = 0.0f;
     int numBars = 0;
 
+    /** The library lists patterns by genre, and would never show those without one. */
+    juce::String getStoredGenre() const;
+
     /** Every row under a name by which the library finds the rows together. Writes the file; false when that fails. */
     bool storeIn (UserPatternDatabase& database) const;
 

@@ -31,6 +31,9 @@ struct LoopTranscription
 
         bool hasStep (int step) const noexcept { return juce::isPositiveAndBelow (step, steps.size()); }
         bool isOn (int step) const noexcept { return hasStep (step) && steps[(size_t) step] != 0; }
+
+        /** The grey of discarded hits is too dark to be read. */
+        juce::Colour getTextColour() const noexcept { return colour.getBrightness() < 0.55f ? colour.withBrightness (0.55f) : colour; }
     };
 
     struct HitMarker

@@ -31,8 +31,11 @@ void PatternPreviewDialog::showInWindow (juce::Component* parent, std::unique_pt
     options.dialogTitle = "Learn Pattern from Audio";
     options.dialogBackgroundColour = Palette::background;
     options.content.setOwned (dialog.release());
-    options.componentToCentreAround = parent;
-    options.launchAsync()->setResizeLimits (600, 600, 4000, 4000);
+
+    // Sized afterwards: the window starts with room for a title bar of the framework's.
+    auto* window = options.launchAsync();
+    window->setResizeLimits (600, 600, 4000, 4000);
+    window->centreAroundComponent (parent, openingWidthFor (numSteps), openingHeight);
 }
 
 PatternPreviewDialog::PatternPreviewDialog (const Extraction& extraction, const juce::String& sourceName, juce::AudioBuffer<float> audio, double sampleRate)

@@ -213,6 +213,7 @@ private:
     void addControls();
     void addLabels();
     void addButtons();
+    void showViewMode();
     void addBoxes();
     void addEditors();
     void rebuildSaveToggles (bool showsFlags);

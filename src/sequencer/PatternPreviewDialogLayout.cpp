@@ -6,6 +6,7 @@ namespace kv5
 namespace
 {
 constexpr int margin = 15, lineHeight = 28;
+constexpr juce::uint32 viewOffColour = 0xff405060, viewOnColour = 0xff4488aa;
 
 /** Of everything below the grid, which scrolls before it would push that out of the window. */
 constexpr int controlsHeight = 361;
@@ -80,7 +81,6 @@ void PatternPreviewDialog::addEditors()
     }
 
     bpmEditor_.setInputRestrictions (6, "0123456789.");
-    bpmEditor_.setSelectAllWhenFocused (true);
     bpmEditor_.setColour (juce::TextEditor::focusedOutlineColourId, Palette::accent);
     bpmEditor_.onReturnKey = bpmEditor_.onFocusLost = [this] { onBpmEntered(); };
 
@@ -93,13 +93,12 @@ void PatternPreviewDialog::addButtons()
     const auto add = [this] (juce::TextButton& button, juce::uint32 argb, std::function<void()> onClick)
     {
         button.setColour (juce::TextButton::buttonColourId, juce::Colour (argb));
-        button.setColour (juce::TextButton::buttonOnColourId, juce::Colour (0xff4488aa));
         button.onClick = std::move (onClick);
         addAndMakeVisible (button);
     };
 
-    add (waveformViewButton_, 0xff405060, [this] { setViewMode (ViewMode::Waveform); });
-    add (spectralViewButton_, 0xff405060, [this] { setViewMode (ViewMode::Spectral); });
+    add (waveformViewButton_, viewOffColour, [this] { setViewMode (ViewMode::Waveform); });
+    add (spectralViewButton_, viewOffColour, [this] { setViewMode (ViewMode::Spectral); });
     add (playButton_, 0xff2a4858, [this] { onPreviewClicked(); });
     add (clearAllButton_, 0xff583030, [this] { onClearAllClicked(); });
     add (spectralSeparateButton_, 0xff408060, [this] { openBandSplitter(); });
@@ -108,11 +107,23 @@ void PatternPreviewDialog::addButtons()
     add (addCategoryButton_, 0xff404858, [this] { onAddCategoryClicked(); });
     add (applyToSimilarButton_, 0xff404858, [this] { applyClassificationToSimilarSteps(); });
 
-    waveformViewButton_.setToggleState (true, juce::dontSendNotification);
+    showViewMode();
 
     // Taking the focus from a half-typed tempo would empty the rows in the moment of saving.
     saveButton_.setMouseClickGrabsKeyboardFocus (false);
     cancelButton_.setMouseClickGrabsKeyboardFocus (false);
+}
+
+void PatternPreviewDialog::showViewMode()
+{
+    for (const auto& [button, mode] : { std::pair { &waveformViewButton_, ViewMode::Waveform }, { &spectralViewButton_, ViewMode::Spectral } })
+    {
+        button->setToggleState (mode == viewMode_, juce::dontSendNotification);
+
+        // The program's look takes the first colour in either state.
+        for (const auto colourId : { juce::TextButton::buttonColourId, juce::TextButton::buttonOnColourId })
+            button->setColour (colourId, juce::Colour (mode == viewMode_ ? viewOnColour : viewOffColour));
+    }
 }
 
 void PatternPreviewDialog::addBoxes()
@@ -153,8 +164,8 @@ void PatternPreviewDialog::addSaveToggle (const RowInfo& row, bool isOn)
 {
     auto& toggle = *(saveToggles_[row.category] = std::make_unique<juce::ToggleButton> ("Save " + row.name));
     toggle.setToggleState (isOn, juce::dontSendNotification);
-    toggle.setColour (juce::ToggleButton::textColourId, row.colour);
-    toggle.setColour (juce::ToggleButton::tickColourId, row.colour);
+    toggle.setColour (juce::ToggleButton::textColourId, row.getTextColour());
+    toggle.setColour (juce::ToggleButton::tickColourId, row.getTextColour());
     toggle.onClick = [this, &toggle, category = row.category] { grid_.switchSaving (category, toggle.getToggleState()); };
     addAndMakeVisible (toggle);
 }

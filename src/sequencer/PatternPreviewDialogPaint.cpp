@@ -120,7 +120,7 @@ void PatternPreviewDialog::drawPatternGrid (juce::Graphics& g, const LearnGridGe
     for (int rowIndex = 0; rowIndex < grid_.getNumRows(); ++rowIndex)
     {
         const auto& row = grid_.rows[(size_t) rowIndex];
-        g.setColour (row.colour);
+        g.setColour (row.getTextColour());
         g.drawFittedText (row.name, geometry.getLabelBounds (rowIndex), juce::Justification::centredRight, 2);
 
         for (auto step = steps.getStart(); step < steps.getEnd() && row.hasStep (step); ++step)

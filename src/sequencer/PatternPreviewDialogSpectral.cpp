@@ -49,8 +49,7 @@ void drawLegendEntry (juce::Graphics& g, juce::Rectangle<int> area, int dotSize,
 void PatternPreviewDialog::setViewMode (ViewMode mode)
 {
     viewMode_ = mode;
-    waveformViewButton_.setToggleState (mode == ViewMode::Waveform, juce::dontSendNotification);
-    spectralViewButton_.setToggleState (mode == ViewMode::Spectral, juce::dontSendNotification);
+    showViewMode();
     logLine (mode == ViewMode::Spectral ? "View mode changed to: Spectral" : "View mode changed to: Waveform");
 
     if (mode == ViewMode::Spectral && spectralSlices_.empty())

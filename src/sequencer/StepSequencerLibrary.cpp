@@ -10,7 +10,6 @@ namespace kv5
 namespace
 {
     constexpr int stepsPerLibraryBar = 16;
-    constexpr auto genreOfOwnPatterns = "custom";
 
     juce::String describeContents (const RhythmicPatternDatabase& database)
     {
@@ -241,7 +240,7 @@ void StepSequencerComponent::learnCurrentRowPattern()
         return logLine ("No active patterns to learn");
 
     auto& store = UserPatternDatabase::getInstance();
-    const auto genre = selectedGenre_.isEmpty() ? juce::String (genreOfOwnPatterns) : selectedGenre_;
+    const auto genre = selectedGenre_.isEmpty() ? juce::String (UserPatternDatabase::genreOfOwnPatterns) : selectedGenre_;
     auto numLearned = 0;
 
     for (const auto& row : grid_.rows)

@@ -64,6 +64,7 @@ struct SampleBrowserLearnTests : juce::UnitTest
         dialog.onSaveClicked();
         f.finishWork();
         expectEquals (namesIn (UserPatternDatabase (store.getDatabaseFile())), juce::String ("Funk_96bpm_Kick Funk_96bpm_HiHat Funk_96bpm_GHOST"));
+        expect (store.getUniqueGenres() == juce::StringArray ("custom"));
         expect (sequencer.isSequenceEmpty() && f.page->messages.empty());
 
         beginTest ("applying gives the sequencer the tempo, the bars, the triplet grid and the rows that it lacks");

@@ -40,7 +40,10 @@ struct MarkerStyles : juce::Component
 static void shootLearnDialog (Stage& stage)
 {
     const auto loop = twoBars();
-    PatternPreviewDialog dialog (MultiBandPatternExtractor().extract (loop, sampleRate), "Funk_120bpm", loop, sampleRate);
+    MultiBandPatternExtractor::Config config;
+    config.knownBPM = 120.0f;
+
+    PatternPreviewDialog dialog (MultiBandPatternExtractor().extract (loop, sampleRate, config), "Funk_120bpm", loop, sampleRate);
     dialog.setAvailableGenres ({ "funk", "house" });
     const auto boxes = findWidgets<juce::ComboBox> (dialog);
 
