@@ -199,11 +199,11 @@ void SpectralSeparateDialog::handleAsyncUpdate()
 
     worker.add ([this, request = std::exchange (nextRequest, {})] (const Worker::Job& job)
                 {
-                    job.post ([this, update = compute (request)] { show (update); });
+                    job.post ([this, update = compute (request, job)] { show (update); });
                 });
 }
 
-SpectralSeparateDialog::Update SpectralSeparateDialog::compute (const Request& request)
+SpectralSeparateDialog::Update SpectralSeparateDialog::compute (const Request& request, const Worker::Job& job)
 {
     const auto attempt = [] (const juce::String& step, auto&& work)
     {
@@ -220,12 +220,12 @@ SpectralSeparateDialog::Update SpectralSeparateDialog::compute (const Request& r
     Update update;
 
     if (request.crossovers)
-        attempt ("runSeparation", [&] { update.separation = shapedBands.separate (*request.crossovers); });
+        attempt ("runSeparation", [&] { update.separation = shapedBands.separate (*request.crossovers, job.stopCheck()); });
 
-    attempt ("updateBandDisplayBuffers", [&] { shapedBands.shape (request.settings); });
+    attempt ("updateBandDisplayBuffers", [&] { shapedBands.shape (request.settings, job.stopCheck()); });
     update.bands = shapedBands.getBands();
 
-    if (request.analyses)
+    if (request.analyses && ! job.shouldStop())
     {
         update.patterns = ShapedBands::PerBand<BandPattern>();
 

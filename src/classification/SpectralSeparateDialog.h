@@ -106,7 +106,7 @@ private:
     void closeWindow();
 
     /** On the worker. */
-    Update compute (const Request& request);
+    Update compute (const Request& request, const Worker::Job& job);
     void show (const Update& update);
     void showPatterns (const ShapedBands::PerBand<BandPattern>& patterns);
 

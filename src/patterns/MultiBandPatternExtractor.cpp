@@ -123,7 +123,7 @@ namespace
         std::vector<float> block (blockSize);
         auto energy = 0.0;
 
-        for (int done = 0, length = 0; done < mono.getNumSamples(); done += length)
+        for (int done = 0, length = 0; done < mono.getNumSamples() && ! config.isStopped(); done += length)
         {
             length = std::min (blockSize, mono.getNumSamples() - done);
             filter.process (mono.getReadPointer (0, done), block.data(), length);
@@ -264,6 +264,12 @@ Extractor::ExtractionResult MultiBandPatternExtractor::extract (const juce::Audi
 
     logStep ("STEP 1: Splitting into 6 frequency bands...");
     const auto bands = measureBands (mono, sampleRate, config);
+
+    if (config.isStopped())
+    {
+        result.errorMessage = "Stopped.";
+        return result;
+    }
 
     logStep ("STEP 2: Detecting onsets per band...");
     chooseTempo (mono, sampleRate, config, result);

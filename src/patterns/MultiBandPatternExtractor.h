@@ -36,6 +36,9 @@ public:
         float knownBPM = 0.0f; ///< Above 0 it takes the place of tempo detection.
         std::array<float, numBands + 1> bandEdges { 20.0f, 80.0f, 250.0f, 800.0f, 2500.0f, 8000.0f, 20000.0f }; ///< Hz
         float minDurationSec = 0.5f;
+        std::function<bool()> shouldStop; ///< Asked on several threads, if set. Once it says yes, the extraction fails.
+
+        bool isStopped() const { return shouldStop && shouldStop(); }
     };
 
     /** An onset in one band. */

@@ -9,13 +9,14 @@ static auto fieldsOf (const BandProcessor::Settings& settings)
                      settings.ceilingGateEnabled, settings.ceilingThreshold, settings.transientBoostDb);
 }
 
-juce::Result ShapedBands::separate (const Crossovers& crossovers)
+juce::Result ShapedBands::separate (const Crossovers& crossovers, std::function<bool()> shouldStop)
 {
     const Edges wanted { 0.0f, crossovers.lowToMidLow, crossovers.midLowToMid, crossovers.midToMidHigh, crossovers.midHighToHigh, (float) sampleRate * 0.5f };
 
     if (edges == wanted)
         return juce::Result::ok();
 
+    separator.shouldStop = std::move (shouldStop);
     auto result = separator.separate (source, sampleRate, crossovers);
 
     if (! result.success)
@@ -30,12 +31,12 @@ juce::Result ShapedBands::separate (const Crossovers& crossovers)
     return juce::Result::ok();
 }
 
-void ShapedBands::shape (const PerBand<BandProcessor::Settings>& settings)
+void ShapedBands::shape (const PerBand<BandProcessor::Settings>& settings, const std::function<bool()>& shouldStop)
 {
     if (! edges)
         return;
 
-    for (size_t i = 0; i < split.size(); ++i)
+    for (size_t i = 0; i < split.size() && ! shouldStop(); ++i)
     {
         if (shapedWith[i] && fieldsOf (*shapedWith[i]) == fieldsOf (settings[i]))
             continue;

@@ -30,10 +30,10 @@ public:
     ShapedBands (juce::AudioBuffer<float> loop, double loopSampleRate) : source (std::move (loop)), sampleRate (loopSampleRate) {}
 
     /** After a failure the bands are as they were. shape() is due afterwards. */
-    juce::Result separate (const Crossovers& crossovers);
+    juce::Result separate (const Crossovers& crossovers, std::function<bool()> shouldStop);
 
-    /** What it throws leaves the failing band and those above it as they were. */
-    void shape (const PerBand<BandProcessor::Settings>& settings);
+    /** A stop, or what it throws, leaves the remaining bands as they were. */
+    void shape (const PerBand<BandProcessor::Settings>& settings, const std::function<bool()>& shouldStop);
 
     const PerBand<Band>& getBands() const noexcept { return shaped; }
 

@@ -142,6 +142,12 @@ bool SpectralSeparator::cacheSpectrum (const juce::AudioBuffer<float>& input, do
     }
 }
 
+void SpectralSeparator::throwIfStopped() const
+{
+    if (shouldStop && shouldStop())
+        throw std::runtime_error ("Stopped");
+}
+
 void SpectralSeparator::analyse (const juce::AudioBuffer<float>& input)
 {
     spectrumCache.resize ((size_t) cachedNumChannels);
@@ -154,6 +160,7 @@ void SpectralSeparator::analyse (const juce::AudioBuffer<float>& input)
 
         for (int first = 0; first < cachedNumFrames; first += framesPerBatch)
         {
+            throwIfStopped();
             const auto numFrames = juce::jmin (framesPerBatch, cachedNumFrames - first);
             std::fill (frames.begin(), frames.end(), 0.0f);
 
@@ -241,6 +248,7 @@ void SpectralSeparator::synthesise (BinRange bins, juce::AudioBuffer<float>& ban
     for (int channel = 0; channel < cachedNumChannels; ++channel)
         for (int first = 0; first < cachedNumFrames; first += framesPerBatch)
         {
+            throwIfStopped();
             const auto numFrames = juce::jmin (framesPerBatch, cachedNumFrames - first);
             const auto* spectrum = spectrumCache[(size_t) channel].data() + (size_t) first * numBins;
 

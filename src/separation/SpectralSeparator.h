@@ -47,10 +47,14 @@ public:
 
     int frequencyToBin (float frequency, double sampleRate) const;
 
+    /** Asked every few frames, if set. Once it says yes, the work fails. */
+    std::function<bool()> shouldStop;
+
 private:
     using Bin = std::complex<float>;
     using BinRange = juce::Range<int>;
 
+    void throwIfStopped() const;
     void analyse (const juce::AudioBuffer<float>& input);
     void synthesise (BinRange bins, juce::AudioBuffer<float>& band) const;
 

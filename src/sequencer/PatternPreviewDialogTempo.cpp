@@ -46,6 +46,7 @@ void PatternPreviewDialog::reanalyzeWithNewBpm (float newBpm)
                           {
                               MultiBandPatternExtractor::Config config;
                               config.knownBPM = newBpm;
+                              config.shouldStop = job.stopCheck();
                               job.post ([this, found = MultiBandPatternExtractor().extract (sound_.audio, sound_.sampleRate, config)] { takeExtraction (found); });
                           });
 }

@@ -115,10 +115,22 @@ struct SpectralSeparateDialogTests : juce::UnitTest
 
     void testShaping()
     {
+        beginTest ("a split can be stopped anywhere, and the next one is whole");
+        ShapedBands bands (lowAndHighBursts (44100.0), 44100.0);
+
+        for (auto batchesLeft : { 1, 5 })
+            expect (bands.separate ({}, [batchesLeft]() mutable { return --batchesLeft < 0; }).failed());
+
+        expect (bands.separate ({}, {}).wasOk());
+        bands.shape ({}, [] { return false; });
+
         Dialog dialog (lowAndHighBursts (44100.0), 44100.0, 1, 4, {});
         auto& tab = *findWidgets<Dialog::WaveformsTab> (dialog).front();
         const auto levelOf = [&] (int band) { return dialog.getBand (band).displayBuffer->getMagnitude (0, 0, 44100); };
         settle (dialog);
+
+        for (int band = 0; band < Dialog::numBands; ++band)
+            expect (bands.getBands()[(size_t) band].waveformPeaks == dialog.getBand (band).waveformPeaks);
 
         beginTest ("a crossover moves sound between its two bands, and a gate changes only its own");
         const auto highest = dialog.getBand (4).displayBuffer;

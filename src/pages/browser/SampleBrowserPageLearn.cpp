@@ -18,7 +18,7 @@ struct SampleBrowserPage::AnalysedLoop
         try
         {
             if (auto loaded = readWholeFile (file, shouldStop))
-                analyse (std::move (*loaded), knownBpm);
+                analyse (std::move (*loaded), knownBpm, shouldStop);
             else
                 extraction.errorMessage = "The file could not be read.";
         }
@@ -28,10 +28,11 @@ struct SampleBrowserPage::AnalysedLoop
         }
     }
 
-    void analyse (LoadedAudio loaded, float knownBpm)
+    void analyse (LoadedAudio loaded, float knownBpm, const std::function<bool()>& shouldStop)
     {
         MultiBandPatternExtractor::Config config;
         config.knownBPM = knownBpm;
+        config.shouldStop = shouldStop;
         extraction = MultiBandPatternExtractor().extract (loaded.buffer, loaded.sampleRate, config);
 
         audioToPlay = std::make_shared<juce::AudioBuffer<float>> (loaded.buffer);
