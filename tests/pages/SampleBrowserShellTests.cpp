@@ -74,10 +74,13 @@ struct SampleBrowserShellTests : juce::UnitTest
             expect (! page.folderTreeView_->isVisible() && page.folderTreeToggleButton_.getButtonText()[0] == 0xbb);
         }
 
-        beginTest ("the maximised sequencer hides grid and chart, and closes the variations");
+        beginTest ("the maximised sequencer hides grid, chart and a refreshed tree, and closes the variations");
         {
+            f.click (page.folderTreeToggleButton_);
+            page.setupFolderTreeView();
             page.expandedIndex_ = 0;
             page.setSequencerMaximised (true);
+            expect (! page.folderTreeView_->isParentOf (page.getComponentAt (page.folderTreeView_->getBounds().getCentre())));
             expect (! page.gridViewport_.isVisible() && ! page.eqDivider_->isVisible() && ! page.isVariationGridOpen());
         }
     }

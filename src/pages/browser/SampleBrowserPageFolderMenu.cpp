@@ -89,7 +89,10 @@ void SampleBrowserPage::showLibraryContextMenu (const juce::MouseEvent& event, c
         menu.addSubMenu ("Classify Folder Contents as...", createClassifyMenu (userCategories));
     }
 
-    showMenu (std::move (menu), juce::PopupMenu::Options().withTargetScreenArea ({ event.getScreenX(), event.getScreenY(), 1, 1 }),
+    // The tree moves its events into the item's coordinates, which spoils their own screen position.
+    const auto pointer = event.source.getScreenPosition().roundToInt();
+
+    showMenu (std::move (menu), juce::PopupMenu::Options().withTargetScreenArea ({ pointer.x, pointer.y, 1, 1 }),
               [this, folder, userCategories] (int id) { handleFolderMenuChoice (id, folder, userCategories); });
 }
 

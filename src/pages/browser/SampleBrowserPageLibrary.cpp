@@ -74,7 +74,7 @@ void SampleBrowserPage::setupFolderTreeView()
     view.setColour (juce::TreeView::linesColourId, juce::Colour (0xff3a3a3a));
     view.addMouseListener (this, true);
     view.onFilesDroppedOnFolder = [this] (const auto& paths, const auto& target, bool move) { handleFilesDroppedOnFolder (paths, target, move); };
-    addChildComponent (view);
+    addChildComponent (view, 0); // behind the maximised sequencer, also when it is made anew
 
     libraryFolders_ = readLibraryFolders();
 
