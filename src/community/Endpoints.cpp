@@ -25,9 +25,9 @@ void Endpoints::setServer (const juce::String& address)
     chosenServer = address;
 }
 
-bool Endpoints::hasServer()
+bool Endpoints::isPlaceholder (const juce::String& address)
 {
-    return ! juce::URL (server()).getDomain().endsWithIgnoreCase (".example");
+    return juce::URL::createWithoutParsing (address).getDomain().endsWithIgnoreCase (".example");
 }
 
 juce::String Endpoints::staffAddress()

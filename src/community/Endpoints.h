@@ -17,8 +17,9 @@ public:
     /** For the whole process; an empty text takes it back. */
     static void setServer (const juce::String& address);
 
-    /** False while the server has a name that is reserved for examples: a request could only fail, so none is sent. */
-    static bool hasServer();
+    /** True for names that are reserved for examples: a request could only fail, so none is sent. */
+    static bool isPlaceholder (const juce::String& address);
+    static bool hasServer() { return ! isPlaceholder (server()); }
 
     static juce::String slides() { return server() + "/api/community/slides"; }
     static juce::String updateCheck() { return server() + "/api/update/check"; }

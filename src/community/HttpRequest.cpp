@@ -1,4 +1,5 @@
 #include "community/HttpRequest.h"
+#include "community/Endpoints.h"
 #include "core/WebLink.h"
 
 #include <future>
@@ -55,7 +56,7 @@ HttpResponse HttpRequest::send (const std::function<bool()>& shouldStop)
     const auto isGivenUp = [&] { return cancelled || (shouldStop && shouldStop()); };
     const auto webAddress = safeWebAddress (address);
 
-    if (webAddress.isEmpty() || isGivenUp())
+    if (webAddress.isEmpty() || Endpoints::isPlaceholder (webAddress) || isGivenUp())
         return {};
 
     // Parsing would encode the query anew, which spoils signed addresses.

@@ -22,7 +22,7 @@ struct HttpResponse
 class HttpRequest
 {
 public:
-    /** A GET. Addresses other than http and https ones get no answer. */
+    /** A GET. Placeholders, and addresses other than http and https ones, get no answer. */
     explicit HttpRequest (const juce::String& webAddress) : address (webAddress) {}
 
     /** Makes it a POST. */

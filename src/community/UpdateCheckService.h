@@ -2,6 +2,7 @@
 
 #include "core/EventBus.h"
 #include "core/ServiceRegistry.h"
+#include "core/Worker.h"
 
 namespace kv5
 {
@@ -29,16 +30,25 @@ public:
     void initialise() override;
     void shutdown() override;
 
+    /** Starts the check. When a newer version is found, "update.available" is published. */
+    void timerCallback() override;
+
+    /** The record with what the answer says; a version that isn't newer than the record's current one is no update. */
+    static UpdateInfo parseResponse (const juce::String& body, UpdateInfo info);
+
     const UpdateInfo& getUpdateInfo() const { return updateInfo; }
 
     bool wasDismissed (const std::string& version) const;
     void dismissVersion (const std::string& version);
 
 private:
-    void timerCallback() override;
+    void performCheck (const Worker::Job&, const UpdateInfo& known);
+    void publishOutcome (const UpdateInfo&);
 
+    EventBus& bus;
     UpdateInfo updateInfo;
     juce::PropertiesFile preferences;
+    std::optional<Worker> checker;
 };
 
 } // namespace kv5

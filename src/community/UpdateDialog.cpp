@@ -16,6 +16,12 @@ static void setColours (juce::TextButton& button, juce::Colour background, juce:
     button.setColour (juce::TextButton::textColourOnId, text);
 }
 
+/** The callback may delete the dialog, and with it the original. */
+static void callCopyOf (std::function<void()> callback)
+{
+    juce::NullCheckedInvocation::invoke (callback);
+}
+
 UpdateDialog::UpdateDialog (const UpdateCheckService::UpdateInfo& newInfo) : info (newInfo)
 {
     log ("=== Constructor START ===");
@@ -24,7 +30,7 @@ UpdateDialog::UpdateDialog (const UpdateCheckService::UpdateInfo& newInfo) : inf
     updateNowButton.onClick = [this]
     {
         log ("  'Update Now' clicked");
-        juce::NullCheckedInvocation::invoke (onUpdateNow);
+        callCopyOf (onUpdateNow);
     };
     addAndMakeVisible (updateNowButton);
 
@@ -32,7 +38,7 @@ UpdateDialog::UpdateDialog (const UpdateCheckService::UpdateInfo& newInfo) : inf
     laterButton.onClick = [this]
     {
         log ("  'Later' clicked");
-        juce::NullCheckedInvocation::invoke (onLater);
+        callCopyOf (onLater);
     };
     addAndMakeVisible (laterButton);
 

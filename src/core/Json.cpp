@@ -7,6 +7,7 @@ namespace kv5
 
 namespace
 {
+constexpr int maxDepth = 256;
 constexpr size_t escapeLength = 6; ///< A backslash, a "u" and four digits.
 constexpr unsigned firstHighSurrogate = 0xd800, firstLowSurrogate = 0xdc00, numSurrogates = 0x400;
 
@@ -46,11 +47,32 @@ juce::String joinSurrogatePairs (const juce::String& json)
 
     return numCopied == 0 ? json : juce::String (joined.append (text.substr (numCopied)));
 }
+
+/** The framework's parser calls itself for every level, and would run out of stack on a long row of brackets. */
+bool isNestedTooDeeply (const juce::String& json)
+{
+    int depth = 0;
+    char openQuote = 0;
+
+    for (auto* byte = json.toRawUTF8(); *byte != 0 && depth <= maxDepth; ++byte)
+    {
+        if (openQuote == 0 && (*byte == '"' || *byte == '\''))
+            openQuote = *byte;
+        else if (openQuote == 0)
+            depth += (*byte == '[' || *byte == '{') - (*byte == ']' || *byte == '}');
+        else if (*byte == openQuote)
+            openQuote = 0;
+        else if (*byte == '\\' && byte[1] != 0)
+            ++byte;
+    }
+
+    return depth > maxDepth;
+}
 } // namespace
 
 juce::var parseJson (const juce::String& text)
 {
-    return juce::JSON::parse (joinSurrogatePairs (text));
+    return isNestedTooDeeply (text) ? juce::var() : juce::JSON::parse (joinSurrogatePairs (text));
 }
 
 juce::var parseJson (const juce::File& file)
