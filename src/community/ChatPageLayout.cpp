@@ -59,7 +59,7 @@ void ChatPage::paint (juce::Graphics& g)
 void ChatPage::resized()
 {
     auto area = getLocalBounds();
-    layOutHeader (area.removeFromTop (look::headerHeight).reduced (8, 4));
+    layOutHeader (look::takeHeader (area));
 
     if (errorLabel_.isVisible())
         errorLabel_.setBounds (area.removeFromBottom (errorStripHeight).reduced (8, 2));

@@ -12,6 +12,12 @@ inline const juce::Colour white { 0xffffffff };
 
 constexpr int headerHeight = 40;
 
+/** Cuts the header off the page and returns the room for its controls, clear of the window's version button. */
+inline juce::Rectangle<int> takeHeader (juce::Rectangle<int>& page)
+{
+    return page.removeFromTop (headerHeight).reduced (8, 4).withTrimmedRight (24);
+}
+
 inline void style (juce::TextButton& button, juce::Colour faceColour, juce::Colour textColour)
 {
     button.setColour (juce::TextButton::buttonColourId, faceColour);
@@ -27,6 +33,7 @@ inline void style (juce::Label& label, const juce::Font& font, juce::Colour colo
 
 inline void style (juce::TextEditor& input, const juce::String& placeholder)
 {
+    input.setJustification (juce::Justification::centredLeft);
     input.setTextToShowWhenEmpty (placeholder, juce::Colour (0xff666666));
     input.setColour (juce::TextEditor::backgroundColourId, band);
     input.setColour (juce::TextEditor::textColourId, white);

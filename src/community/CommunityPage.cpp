@@ -121,7 +121,7 @@ void CommunityPage::paint (juce::Graphics& g)
 void CommunityPage::resized()
 {
     auto area = getLocalBounds();
-    auto header = area.removeFromTop (look::headerHeight).reduced (8, 4);
+    auto header = look::takeHeader (area);
 
     backButton_.setBounds (header.removeFromLeft (80));
     header.removeFromLeft (12);
