@@ -41,7 +41,7 @@ void SModePage::resized()
     auto footer = area.removeFromBottom (28);
     placeFromRight (footer, { { arrangementDragArea, 100, 4 } });
     placeFromLeft (footer, { { smartFillButton, 80, 0 } });
-    undoStatusLabel.setBounds (8, getHeight() - 26, 280, 20);
+    undoStatusLabel.setBounds (smartFillButton.getRight() + 4, getHeight() - 32, 280, 20);
 
     if (! stemLanes.empty())
         layOutLanes (area);
@@ -57,9 +57,10 @@ void SModePage::relayout()
 
 void SModePage::layOutHeader (juce::Rectangle<int> header)
 {
+    header.removeFromRight (24); // the window's update button stands in this corner
     placeFromRight (header, { { homeButton, 70, 4 }, { tapButton, 36, 3 }, { lockButton, 46, 3 }, { doubleBpmButton, 34, 2 }, { halfBpmButton, 38, 2 },
                               { roundBpmButton, 22, 2 }, { bpmEditor, 52, 2 }, { bpmLabel, 42, 10 }, { gridMenu, 70, 10 } });
-    placeFromLeft (header, { { titleLabel, 72, 4 }, { playButton, 30, 4 }, { loopToggle, 50, 6 }, { undoButton, 46, 2 }, { redoButton, 46, 8 },
+    placeFromLeft (header, { { titleLabel, 72, 4 }, { playButton, 30, 4 }, { loopToggle, 76, 6 }, { undoButton, 46, 2 }, { redoButton, 46, 8 },
                              { dawSyncToggle, 55, 0 } });
 }
 
