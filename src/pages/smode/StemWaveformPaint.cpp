@@ -198,7 +198,9 @@ void StemWaveformComponent::drawSegments (juce::Graphics& g, const StemData& ste
 
 void StemWaveformComponent::drawSegmentMarks (juce::Graphics& g, const Segment& segment, juce::Rectangle<int> bounds) const
 {
-    g.setColour (stemColour.withAlpha (0.8f));
+    // The edges of a whole song's beats would paint over its waveform, so they fade as they close in.
+    const auto room = std::min (1.0f, (float) bounds.getWidth() / (float) minWidthForNote);
+    g.setColour (stemColour.withAlpha (0.8f * room));
     g.fillRect (bounds.withWidth (edgeWidth));
     g.fillRect (bounds.withX (bounds.getRight() - edgeWidth).withWidth (edgeWidth));
 
