@@ -103,6 +103,7 @@ public:
     // StemWaveformPaint.cpp
 
     void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
 
     //==============================================================================
     // StemWaveformMouse.cpp

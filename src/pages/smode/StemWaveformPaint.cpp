@@ -43,14 +43,16 @@ void StemWaveformComponent::paint (juce::Graphics& g)
     if (waveformArea.isEmpty())
         return;
 
-    {
-        const juce::Graphics::ScopedSaveState unclipped (g);
-        g.reduceClipRegion (waveformArea);
-        drawAnimations (g);
-        drawNewSegment (g);
-        drawPlayhead (g);
-    }
+    const juce::Graphics::ScopedSaveState unclipped (g);
+    g.reduceClipRegion (waveformArea);
+    drawAnimations (g);
+    drawNewSegment (g);
+    drawPlayhead (g);
+}
 
+/** A hint near the left edge reaches over the buttons. */
+void StemWaveformComponent::paintOverChildren (juce::Graphics& g)
+{
     drawHint (g);
 }
 
