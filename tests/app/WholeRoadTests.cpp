@@ -1,4 +1,5 @@
 #include "pages/browser/SampleTile.h"
+#include "sequencer/StepSequencerComponent.h"
 #include "support/WindowFixture.h"
 
 namespace kv5
@@ -73,6 +74,7 @@ struct WholeRoadTests : juce::UnitTest
         expectEquals (f.pagesShown, juce::String ("0 2 1 2 3"));
 
         auto& browser = f.page<SampleBrowserPage>();
+        expectWithinAbsoluteError (findWidgets<StepSequencerComponent> (browser).front()->getTempo(), 128.0, 0.1);
         expectEquals (f.slices ("LOOP*").joinIntoString (" "), juce::String ("LOOP_001_4bar_128.0bpm.wav LOOP_002_4bar_128.0bpm.wav"));
         expect (! f.slices ("sample_*").isEmpty());
 
