@@ -103,6 +103,12 @@ namespace
         return hopSize > 0 ? (int) (gapMs * sampleRate * 0.001 / hopSize) : 0;
     }
 
+    /** A silent frame and the two that a peak needs before it. In whole hops, so that the later frames stay where they are. */
+    int leadInSamples (const Extractor::Config& config) noexcept
+    {
+        return config.leadInWithSilence && config.hopSize > 0 ? (config.fftSize / config.hopSize + 2) * config.hopSize : 0;
+    }
+
     struct BandMeasures
     {
         float rms = 0.0f;
@@ -120,6 +126,9 @@ namespace
         const juce::ScopedNoDenormals noDenormals;
         BandFilter filter (sampleRate, config.bandEdges[band], config.bandEdges[band + 1]);
         auto meter = makeFluxMeter (RealFft (config.fftSize), config.hopSize);
+        const std::vector<float> leadIn ((size_t) leadInSamples (config), 0.0f);
+        meter.push (leadIn.data(), (int) leadIn.size());
+
         std::vector<float> block (blockSize);
         auto energy = 0.0;
 
@@ -164,7 +173,7 @@ namespace
         std::vector<Extractor::BandHit> hits;
 
         for (const auto& peak : Extractor::findPeaks (envelope, config.hopSize, threshold, sensitivity * config.minProminence, minDistance))
-            hits.push_back ({ (float) peak.samplePosition * (1.0f / (float) sampleRate), peak.strength });
+            hits.push_back ({ (float) std::max (0, peak.samplePosition - leadInSamples (config)) * (1.0f / (float) sampleRate), peak.strength });
 
         logLine ("    Found " + juce::String (hits.size()) + " onsets");
 

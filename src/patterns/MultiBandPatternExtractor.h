@@ -10,7 +10,7 @@ namespace kv5
 /** Turns a drum loop into step rows by finding the onsets of six frequency bands, each on its own.
 
     Times are those of the analysis frames' starts, some 25 ms before the attacks, and a hit in the first two frames
-    is not found. One extractor serves one thread at a time; a whole song belongs on a worker.
+    is found only with a lead-in. One extractor serves one thread at a time; a whole song belongs on a worker.
 */
 class MultiBandPatternExtractor
 {
@@ -30,6 +30,7 @@ public:
         float onsetThreshold = 0.15f;
         float minProminence = 0.1f;
         float minOnsetGapMs = 40.0f;
+        bool leadInWithSilence = false; ///< Lets a hit at the very start be found. It counts in neither the times nor the duration.
         PerBand<float> bandSensitivity { 1.2f, 1.1f, 1.0f, 1.0f, 0.8f, 0.7f }; ///< Scales threshold and prominence.
         float minBPM = 60.0f;
         float maxBPM = 200.0f;

@@ -45,6 +45,7 @@ void PatternPreviewDialog::reanalyzeWithNewBpm (float newBpm)
     tempoWorker_.replace ([this, newBpm] (const Worker::Job& job)
                           {
                               MultiBandPatternExtractor::Config config;
+                              config.leadInWithSilence = true;
                               config.knownBPM = newBpm;
                               config.shouldStop = job.stopCheck();
                               job.post ([this, found = MultiBandPatternExtractor().extract (sound_.audio, sound_.sampleRate, config)] { takeExtraction (found); });

@@ -83,10 +83,21 @@ struct MultiBandPatternExtractorTests : juce::UnitTest
 
         beginTest ("a drummer's hits are all found after the first step");
         DrumLoopGenerator drummer (2, DrumLoopGenerator::Style::clean);
-        const auto played = extractor.extract (drummer.make (120.0, 4.0), rate, at120);
+        const auto performance = drummer.make (120.0, 4.0);
+        const auto played = extractor.extract (performance, rate, at120);
 
         for (const auto& hit : drummer.getHits())
             expect (hit.step == 0 || played.patterns.at ((DrumCategory) hit.drum)[(size_t) hit.step] != 0, juce::String (hit.step));
+
+        beginTest ("a lead-in finds the first step too, and moves nothing else");
+        auto withLeadIn = at120;
+        withLeadIn.leadInWithSilence = true;
+        const auto whole = extractor.extract (performance, rate, withLeadIn);
+        expect (whole.duration == played.duration && whole.hits.front().time == 0.0f && whole.hits.back().time == played.hits.back().time);
+        expect (extractor.extract (signals::loopA(), rate, withLeadIn).patterns == result.patterns);
+
+        for (const auto& hit : drummer.getHits())
+            expect (whole.patterns.at ((DrumCategory) hit.drum)[(size_t) hit.step] != 0, juce::String (hit.step));
 
         beginTest ("the tempo gives the bars; silence has the usual one");
         const auto beats = extractor.extract (fourBarsAt120(), rate);

@@ -31,6 +31,7 @@ struct SampleBrowserPage::AnalysedLoop
     void analyse (LoadedAudio loaded, float knownBpm, const std::function<bool()>& shouldStop)
     {
         MultiBandPatternExtractor::Config config;
+        config.leadInWithSilence = true;
         config.knownBPM = knownBpm;
         config.shouldStop = shouldStop;
         extraction = MultiBandPatternExtractor().extract (loaded.buffer, loaded.sampleRate, config);
