@@ -1,6 +1,7 @@
 #include "classification/DrumLibraryService.h"
 #include "classification/SpotlightBrowser.h"
 #include "core/DataPaths.h"
+#include "core/Json.h"
 #include "core/TaggedLog.h"
 
 namespace kv5
@@ -17,19 +18,25 @@ namespace
         return std::find_if (folders.begin(), folders.end(), [&] (const LibraryFolder& folder) { return folder.path == path; });
     }
 
-    std::vector<LibraryFolder> existingFoldersIn (const juce::var& list)
+    struct StoredFolders
     {
-        std::vector<LibraryFolder> folders;
+        std::vector<LibraryFolder> present, absent;
+    };
 
-        if (const auto* entries = list.getArray())
+    StoredFolders readFolders (const juce::var& list)
+    {
+        StoredFolders folders;
+
+        for (const auto& entry : jsonElements (list))
         {
-            for (const auto& entry : *entries)
-            {
-                if (auto folder = LibraryFolder::fromJson (entry); folder.path.isDirectory())
-                    folders.push_back (std::move (folder));
-                else
-                    logLine ("Skipping invalid folder: " + entry["path"].toString());
-            }
+            const auto folder = LibraryFolder::fromJson (entry);
+            const auto isPresent = folder.path.isDirectory();
+
+            if (! isPresent)
+                logLine ("Skipping invalid folder: " + entry["path"].toString());
+
+            if (folder.path != juce::File())
+                (isPresent ? folders.present : folders.absent).push_back (folder);
         }
 
         return folders;
@@ -96,14 +103,15 @@ bool DrumLibraryService::load()
         return false;
     }
 
-    const auto folders = existingFoldersIn (root["folders"]);
+    const auto folders = readFolders (root["folders"]);
 
     {
         const std::lock_guard lock (mutex_);
-        libraryFolders_ = folders;
+        libraryFolders_ = folders.present;
+        absentFolders_ = folders.absent;
     }
 
-    logLine ("Loaded " + juce::String (folders.size()) + " folders");
+    logLine ("Loaded " + juce::String (folders.present.size()) + " folders");
     logLine ("=== LOAD END (SUCCESS) ===");
     return true;
 }
@@ -113,15 +121,22 @@ bool DrumLibraryService::save()
     logLine ("=== SAVE START ===");
     const std::lock_guard fileLock (fileMutex);
 
-    juce::Array<juce::var> folders;
-
-    for (const auto& folder : getLibraryFolders())
-        folders.add (folder.toJson());
-
-    const auto isSaved = configFile.save (makePayload ({ { "version", "1.0" }, { "folders", folders } }));
+    const auto isSaved = configFile.saveText (juce::JSON::toString (makePayload ({ { "version", "1.0" }, { "folders", foldersToJson() } }), true));
     logLine (isSaved ? "Saved to: " + getConfigFile().getFullPathName() : "ERROR: Failed to save config file");
     logLine (isSaved ? "=== SAVE END (SUCCESS) ===" : "=== SAVE END (FAILED) ===");
     return isSaved;
+}
+
+juce::var DrumLibraryService::foldersToJson() const
+{
+    const std::lock_guard lock (mutex_);
+    juce::Array<juce::var> entries;
+
+    for (const auto* folders : { &libraryFolders_, &absentFolders_ })
+        for (const auto& folder : *folders)
+            entries.add (folder.toJson());
+
+    return entries;
 }
 
 void DrumLibraryService::addDefaultFolders()
@@ -169,6 +184,9 @@ bool DrumLibraryService::insertIfNew (const LibraryFolder& folder)
 
     if (findFolder (libraryFolders_, folder.path) != libraryFolders_.end())
         return false;
+
+    if (const auto returned = findFolder (absentFolders_, folder.path); returned != absentFolders_.end())
+        absentFolders_.erase (returned);
 
     libraryFolders_.push_back (folder);
     return true;

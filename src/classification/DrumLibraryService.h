@@ -33,7 +33,7 @@ public:
     void initialise() override;
     void shutdown() override;
 
-    /** Leaves out folders that are gone. After a false the list is as it was. */
+    /** Folders that are absent are not listed, but stay in the file: their drive may come back. After a false the list is as it was. */
     bool load();
     bool save();
 
@@ -62,6 +62,7 @@ public:
 
 private:
     bool insertIfNew (const LibraryFolder& folder);
+    juce::var foldersToJson() const;
 
     EventBus& eventBus_;
 
@@ -69,7 +70,7 @@ private:
     JsonStoreFile configFile;
 
     mutable std::mutex mutex_; ///< Never held while searching or publishing.
-    std::vector<LibraryFolder> libraryFolders_;
+    std::vector<LibraryFolder> libraryFolders_, absentFolders_;
 };
 
 } // namespace kv5

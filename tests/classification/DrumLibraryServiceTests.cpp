@@ -55,6 +55,12 @@ struct DrumLibraryServiceTests : juce::UnitTest
         const auto folders = restarted.getLibraryFolders();
         expect (folders.size() == 1 && folders[0].name == "Breaks" && ! folders[0].isBuiltIn && folders[0].sampleCount == 3);
 
+        beginTest ("a folder that was absent for a run is listed again when it is back");
+        restarted.shutdown();
+        builtIn.createDirectory();
+        expect (restarted.load() && restarted.getRootFolders() == std::vector { own, builtIn });
+        expect (! restarted.getConfigFile().loadFileAsString().containsChar ('\n'));
+
         setenv ("HOME", previousHome.toRawUTF8(), 1);
     }
 };
