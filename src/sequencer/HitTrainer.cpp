@@ -30,10 +30,10 @@ void HitTrainer::teach (std::vector<Lesson> lessons)
     for (const auto& lesson : lessons)
         ClassificationService::getInstance().labelFingerprint (lesson.fingerprint, lesson.tags, sourceName, lesson.timeSeconds);
 
-    auto record = [batch = std::move (lessons), name = sourceName, rate = sampleRate] (const Worker::Job& job)
+    auto record = [batch = std::move (lessons), name = sourceName, rate = sampleRate] (const Worker::Job&)
     {
         for (const auto& lesson : batch)
-            if (lesson.sound.getNumSamples() > 0 && ! job.shouldStop())
+            if (lesson.sound.getNumSamples() > 0)
                 ml::DrumMLClassifier::getInstance().recordCorrectionWithTags (lesson.sound, rate, lesson.tags, name + lesson.nameSuffix);
     };
 

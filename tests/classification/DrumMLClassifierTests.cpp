@@ -147,18 +147,19 @@ struct DrumMLClassifierTests : juce::UnitTest
 
     void testStopping (const DrumMLClassifier::LabelledFiles& files)
     {
-        beginTest ("quitting ends a job early, and keeps what it had recorded");
+        beginTest ("quitting ends a job early, and keeps what it had recorded and the corrections that waited behind it");
         const TemporaryFolder folder;
         WorkerHold hold ("Added sample #3 ", "Stopping background training worker");
         {
             DrumMLClassifier classifier (folder.get());
             classifier.enqueueBatchTraining (files);
             classifier.enqueueCustomCategoryTraining ({ files[0].first }, "never");
+            classifier.runInBackground ([&] (const Worker::Job&) { teach (classifier, 100, 1); });
             expect (pumpMessagesUntil ([&] { return classifier.getTrainingSampleCount() == 3; }));
         }
 
         const TrainingDataStore stored (folder.get());
-        expectEquals (stored.getSampleCount(), 3);
+        expectEquals (stored.getSampleCount(), 4);
         expect (stored.getCountsByCustomCategory().empty());
     }
 

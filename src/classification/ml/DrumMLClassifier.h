@@ -72,7 +72,9 @@ public:
     void enqueueCustomCategoryTraining (const std::vector<juce::File>& files, const juce::String& categoryId);
     int getNumPendingJobs() const noexcept { return pendingJobs; }
 
-    /** Runs other work on that worker, after what is queued: for callers that may be gone before a training ends. */
+    /** Runs other work on that worker, after what is queued: for callers that may be gone before a training ends.
+        Unlike a queued folder, it still runs when the program quits first, told to stop.
+    */
     void runInBackground (Worker::Work work);
 
     /** The work of the queued jobs on the calling thread; they return the number of files recorded. */
@@ -114,7 +116,7 @@ private:
     void startWorkerThread();
     void stopWorkerThread();
     void enqueue (TrainingJob job);
-    void processJob (const TrainingJob& job, const Worker::Job& run);
+    void processJob (const TrainingJob& job);
     int recordBatch (const TrainingJob& job, const Progress& onProgress);
     bool recordFileOf (const TrainingJob& job, size_t index);
 
@@ -128,6 +130,7 @@ private:
     std::shared_ptr<const GradientBoostingModel> model;
 
     std::atomic<int> pendingJobs { 0 };
+    std::atomic<bool> stopRequested { false };
     std::mutex workerMutex;
     std::unique_ptr<Worker> worker; ///< Null once stopped.
 

@@ -53,10 +53,9 @@ void DrumMLClassifier::stopWorkerThread()
     if (stopping == nullptr)
         return;
 
-    stopping->cancel();
+    stopRequested = true;
     logLine ("Stopping background training worker...");
     stopping.reset();
-    pendingJobs = 0;
     logLine ("Worker loop ended");
     logLine ("Background training worker stopped");
 }
@@ -91,20 +90,23 @@ void DrumMLClassifier::enqueue (TrainingJob job)
     logLine ((job.isCustom() ? "Enqueued custom category training: " : "Enqueued batch training: ") + job.describe()
              + ", pending jobs: " + juce::String (++pendingJobs));
 
-    worker->add ([this, queued = std::move (job)] (const Worker::Job& run)
+    worker->add ([this, queued = std::move (job)] (const Worker::Job&)
                  {
                      const juce::ScopeGuard countDown { [this] { --pendingJobs; } };
-                     processJob (queued, run);
+                     processJob (queued);
                  });
 }
 
-void DrumMLClassifier::processJob (const TrainingJob& job, const Worker::Job& run)
+void DrumMLClassifier::processJob (const TrainingJob& job)
 {
+    if (stopRequested)
+        return;
+
     logQueue ((job.isCustom() ? "Processing custom category batch: " : "Processing standard batch: ") + job.describe());
     const auto numFiles = job.files.size();
     size_t numRecorded = 0;
 
-    for (size_t i = 0; i < numFiles && ! run.shouldStop(); ++i)
+    for (size_t i = 0; i < numFiles && ! stopRequested; ++i)
     {
         if (recordFileOf (job, i))
             ++numRecorded;
@@ -114,7 +116,7 @@ void DrumMLClassifier::processJob (const TrainingJob& job, const Worker::Job& ru
     }
 
     // What a stopped job has recorded is written when the store is destroyed.
-    if (numRecorded > 0 && ! run.shouldStop())
+    if (numRecorded > 0 && ! stopRequested)
     {
         logQueue ("Saving " + juce::String (numRecorded) + (job.isCustom() ? " custom samples..." : " samples..."));
         trainingData->save();
