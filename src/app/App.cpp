@@ -17,6 +17,7 @@
 #include "processing/ProcessingCoordinatorService.h"
 #include "separation/FullSongSeparationService.h"
 #include "separation/SModeService.h"
+#include "ui/SaveWarning.h"
 #include "variations/GeneratorService.h"
 #include "variations/VariationService.h"
 
@@ -114,7 +115,7 @@ void App::initialise (const juce::String&)
 
     log ("?? [App] All services initialized successfully");
     log ("?? [App] Pre-warming CustomCategoryManager");
-    CustomCategoryManager::getInstance();
+    CustomCategoryManager::getInstance().onSaveFailed = warnOfFailedSave;
     log ("?? [App] CustomCategoryManager ready");
 
     // The framework would crash on its first use of the display.

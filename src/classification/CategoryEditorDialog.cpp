@@ -1,5 +1,6 @@
 #include "classification/CategoryEditorDialog.h"
 #include "ui/FocusOutline.h"
+#include "ui/SaveWarning.h"
 
 namespace kv5
 {
@@ -62,7 +63,7 @@ bool CategoryEditorDialog::showDialog (juce::Component*, CustomCategoryManager& 
     return true;
 }
 
-CategoryEditorDialog::CategoryEditorDialog (CustomCategoryManager& manager) : manager_ (manager)
+CategoryEditorDialog::CategoryEditorDialog (CustomCategoryManager& manager) : onSaveFailed (warnOfFailedSave), manager_ (manager)
 {
     setSize (600, 550);
     setWantsKeyboardFocus (true); // or the presets have it, where a stray arrow key discards the edits
@@ -98,6 +99,7 @@ CategoryEditorDialog::CategoryEditorDialog (CustomCategoryManager& manager) : ma
     loadPresetsFromFile();
     populatePresetCombo();
     loadPreset (currentPresetName_);
+    addRowsForUnlistedCategories();
 }
 
 CategoryEditorDialog::~CategoryEditorDialog()
@@ -179,8 +181,10 @@ void CategoryEditorDialog::buttonClicked (juce::Button* button)
     else if (button == &okButton_)
     {
         applyChanges();
-        savePresetsToFile();
-        closeWindow (1);
+
+        // The presets live only as long as the window, so it stays for another try.
+        if (savePresetsToFile())
+            closeWindow (1);
     }
     else if (button == &cancelButton_)
     {

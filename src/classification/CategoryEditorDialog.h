@@ -23,6 +23,9 @@ public:
     explicit CategoryEditorDialog (CustomCategoryManager& manager);
     ~CategoryEditorDialog() override;
 
+    /** Called when the presets could not be written; shows a warning unless it is replaced. */
+    std::function<void (const juce::File&)> onSaveFailed;
+
     //==============================================================================
     // The rows: CategoryEditorDialog.cpp
 
@@ -64,7 +67,7 @@ public:
 
     juce::File getPresetsFile() const;
     void loadPresetsFromFile();
-    void savePresetsToFile();
+    bool savePresetsToFile();
     void createDefaultPreset();
     void populatePresetCombo();
 
@@ -101,6 +104,7 @@ private:
     void setHoveredEdge (int edge, bool isMin);
 
     bool readPresets (const juce::var& root);
+    void addRowsForUnlistedCategories();
     void showCurrentPresetName();
     void askForPresetName();
     void askToDeletePreset();

@@ -120,7 +120,7 @@ bool CategoryEditorDialog::readPresets (const juce::var& root)
     return true;
 }
 
-void CategoryEditorDialog::savePresetsToFile()
+bool CategoryEditorDialog::savePresetsToFile()
 {
     logLine ("=== SAVING PRESETS ===");
 
@@ -152,6 +152,11 @@ void CategoryEditorDialog::savePresetsToFile()
     const auto wasSaved = presetsFile_.saveText (json);
 
     logLine ("Saved presets to " + path + " (success=" + (wasSaved ? "true" : "false") + ", size=" + juce::String (json.length()) + ")");
+
+    if (! wasSaved && onSaveFailed)
+        onSaveFailed (getPresetsFile());
+
+    return wasSaved;
 }
 
 //==============================================================================
@@ -188,6 +193,16 @@ void CategoryEditorDialog::loadPreset (const juce::String& name)
     showRows (preset.builtInCategories.empty() ? CategoryPreset::getBuiltInBands() : preset.builtInCategories,
               name == defaultName ? stored : categoriesOf (preset, stored));
     showCurrentPresetName();
+}
+
+/** Other dialogs add categories too, and the active preset doesn't know them. Without a row OK would delete them. */
+void CategoryEditorDialog::addRowsForUnlistedCategories()
+{
+    for (const auto& stored : manager_.getCategories())
+        if (std::none_of (customRows_.begin(), customRows_.end(), [&] (const auto& row) { return row->getId() == stored.id; }))
+            addCustomRow (stored);
+
+    layOutRows();
 }
 
 CategoryPreset CategoryEditorDialog::getCurrentAsPreset() const

@@ -155,13 +155,13 @@ void CustomCategoryManager::load()
     logLine ("Loaded " + juce::String (categories.size()) + " categories");
 }
 
-void CustomCategoryManager::save()
+bool CustomCategoryManager::save()
 {
     const std::lock_guard lock (mutex);
-    writeFile();
+    return writeFile();
 }
 
-void CustomCategoryManager::writeFile()
+bool CustomCategoryManager::writeFile()
 {
     logLine ("Saving to: " + getConfigFile().getFullPathName());
 
@@ -170,17 +170,19 @@ void CustomCategoryManager::writeFile()
     for (const auto& category : categories)
         elements.add (category.toVar());
 
-    if (storeFile.saveText (juce::JSON::toString (makePayload ({ { "version", fileVersion }, { "categories", elements } }), true)))
-        logLine ("Saved " + juce::String (categories.size()) + " categories");
-    else
-        logLine ("ERROR: Failed to save categories");
+    const auto isSaved = storeFile.saveText (juce::JSON::toString (makePayload ({ { "version", fileVersion }, { "categories", elements } }), true));
+    logLine (isSaved ? "Saved " + juce::String (categories.size()) + " categories" : "ERROR: Failed to save categories");
+    return isSaved;
 }
 
 void CustomCategoryManager::commit (std::unique_lock<std::mutex> lock)
 {
     sort (categories);
-    writeFile();
+    const auto isSaved = writeFile();
     lock.unlock();
+
+    if (! isSaved && onSaveFailed)
+        onSaveFailed (storeFile.getFile());
 
     if (onCategoriesChanged)
         onCategoriesChanged();

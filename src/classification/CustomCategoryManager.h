@@ -57,7 +57,7 @@ public:
     void load();
 
     /** After a failure the list stays in memory, for the next save. */
-    void save();
+    bool save();
 
     juce::Uuid addCategory (const juce::String& name, float minFreq, float maxFreq, const juce::Colour& colour, int priority,
                             const juce::String& letter, DrumCategory baseCategory);
@@ -100,10 +100,13 @@ public:
     /** Called after a change has been saved. */
     std::function<void()> onCategoriesChanged;
 
+    /** Called when a change is in the list but could not be written. */
+    std::function<void (const juce::File&)> onSaveFailed;
+
 private:
-    /** Sorts, saves and tells the listener, who may call back: the lock is given up before. */
+    /** Sorts, saves and tells the listeners, who may call back: the lock is given up before. */
     void commit (std::unique_lock<std::mutex> lock);
-    void writeFile();
+    bool writeFile();
 
     mutable std::mutex mutex;
     std::vector<CustomCategory> categories;

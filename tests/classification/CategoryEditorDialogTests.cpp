@@ -1,5 +1,6 @@
 #include "classification/CategoryEditorDialog.h"
 #include "core/DataPaths.h"
+#include "support/FullDisk.h"
 #include "support/MessageLoop.h"
 #include "support/Widgets.h"
 
@@ -12,7 +13,8 @@ struct CategoryEditorDialogTests : juce::UnitTest
     void runTest() override
     {
         for (const auto test : { &CategoryEditorDialogTests::testDragging, &CategoryEditorDialogTests::testRows,
-                                 &CategoryEditorDialogTests::testPresets, &CategoryEditorDialogTests::testPresetFiles })
+                                 &CategoryEditorDialogTests::testPresets, &CategoryEditorDialogTests::testPresetFiles,
+                                 &CategoryEditorDialogTests::testNothingIsLost })
         {
             CustomCategoryManager manager;
             manager.addCategory ("KICK - 808 SUB", 20.0f, 62.5f, juce::Colours::red, 50, "KB", DrumCategory::Kick);
@@ -170,6 +172,29 @@ struct CategoryEditorDialogTests : juce::UnitTest
         dialog.onPresetDeletionConfirmed ("lo-fi");
         CategoryEditorDialog next (manager);
         expectEquals (presetNames (dialog) + ", " + presetNames (next), juce::String ("Default* Trap, Default* Trap"));
+    }
+
+    void testNothingIsLost (CustomCategoryManager& manager)
+    {
+        beginTest ("OK keeps a category that was added elsewhere since the active preset was saved");
+        CategoryEditorDialog (manager).onPresetNameEntered ("Trap");
+        manager.addCategory ("TOM - LOW", 100.0f, 500.0f, juce::Colours::green, 50, "TM", DrumCategory::Tom);
+        const auto before = manager.getCategoryByName ("TOM - LOW")->toVar();
+
+        CategoryEditorDialog dialog (manager);
+        click (dialog, "OK");
+        expectEquals ((int) manager.getCategories().size(), 3);
+        expectEquals (juce::JSON::toString (manager.getCategories()[1].toVar()), juce::JSON::toString (before));
+
+        beginTest ("files that can't be written are reported, and only those");
+        juce::StringArray reported;
+        manager.onSaveFailed = dialog.onSaveFailed = [&] (const juce::File& file) { reported.add (file.getFileName()); };
+        {
+            const FullDisk fullDisk (64);
+            click (dialog, "OK");
+        }
+        click (dialog, "OK");
+        expectEquals (reported.joinIntoString (" "), juce::String ("custom_categories.json category_presets.json"));
     }
 
     void testPresetFiles (CustomCategoryManager& manager)
