@@ -17,22 +17,6 @@ void log (const juce::String& text)
 {
     juce::Logger::writeToLog ("[RootComponent] " + text);
 }
-
-/** The first lesson of the section that is not completed, else its first; empty when there is none. */
-juce::String findLessonToOpen (const juce::String& sectionId)
-{
-    auto* service = AppAccess::service<MentorService> ("mentor");
-    const auto* section = service != nullptr ? service->getSection (sectionId) : nullptr;
-
-    if (section == nullptr || section->lessons.empty())
-        return {};
-
-    for (const auto& lesson : section->lessons)
-        if (! service->isLessonCompleted (lesson.id))
-            return lesson.id;
-
-    return section->lessons.front().id;
-}
 } // namespace
 
 void RootComponent::subscribeNotices()
@@ -174,8 +158,8 @@ void RootComponent::openMentorForCurrentPage()
     const auto sectionId = getTutorialSection();
     juce::Logger::writeToLog ("[MentorButton] clicked currentPage=" + juce::String (currentPage_) + " -> section=" + sectionId);
 
-    if (const auto lessonId = findLessonToOpen (sectionId); lessonId.isNotEmpty())
-        bus_.publish ("mentor.openLesson", makePayload ({ { "sectionId", sectionId }, { "lessonId", lessonId } }));
+    if (const auto* service = AppAccess::service<MentorService> ("mentor"))
+        requestSuggestedLesson (*service, bus_, sectionId);
 
     bus_.publish ("mentor.setContextSection", sectionId);
     switchTo (tutorialPage);
