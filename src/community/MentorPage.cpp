@@ -66,6 +66,10 @@ void MentorPage::setUpLanguageButton (juce::TextButton& button, MentorService::L
     button.setClickingTogglesState (true);
     button.setRadioGroupId (languageRadioGroup);
 
+    // The program's look tells on from off by the text alone.
+    button.setColour (juce::TextButton::textColourOnId, juce::Colours::cyan);
+    button.setColour (juce::TextButton::textColourOffId, juce::Colours::grey);
+
     button.onClick = [this, &button, language]
     {
         if (button.getToggleState()) // a radio button is also called when its neighbour switches it off

@@ -21,6 +21,13 @@ void styleLabel (juce::Label& label, const juce::Font& font, juce::Colour colour
     label.setColour (juce::Label::textColourId, colour);
     label.setJustificationType (juce::Justification::centredLeft);
 }
+
+/** The program's look draws a disabled button like any other. */
+void enable (juce::Button& button, bool shouldBeEnabled)
+{
+    button.setEnabled (shouldBeEnabled);
+    button.setAlpha (shouldBeEnabled ? 1.0f : 0.4f);
+}
 } // namespace
 
 MentorStepView::MentorStepView (MentorService& mentor) : service (mentor)
@@ -76,8 +83,8 @@ void MentorStepView::refreshFromService()
     const auto number = service.getCurrentStepIndex() + 1;
     const auto total = isOpen ? (int) service.getCurrentLesson()->steps.size() : 0;
 
-    backButton.setEnabled (number > 1);
-    nextButton.setEnabled (isOpen);
+    enable (backButton, number > 1);
+    enable (nextButton, isOpen);
     nextButton.setButtonText (isOpen && number == total ? "Finish" : "Next");
 
     progress = isOpen ? (double) number / total : 0.0;
