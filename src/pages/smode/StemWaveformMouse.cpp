@@ -94,7 +94,8 @@ void StemWaveformComponent::startDrag (int x, juce::ModifierKeys modifiers)
     drag = {};
     drag.startX = drag.currentX = x;
 
-    if (tempoBpm > 0.0 && modifiers.isCommandDown())
+    // With Shift, Command takes the selected segments out instead.
+    if (tempoBpm > 0.0 && modifiers.isCommandDown() && ! (modifiers.isShiftDown() && findSegmentAtX (x) >= 0))
     {
         drag.mode = DragMode::GridDrag;
         drag.gridOffsetAtStart = gridOffsetSeconds;
