@@ -237,6 +237,7 @@ private:
     int processMode_ = InitialPage::DrumStem;
     int previousPage_ = startPage;
     int currentPage_ = startPage;
+    int previousPageBeforeTutorial_ = startPage;
 
     bool separationDone_ = false; // the previewed file is a drum stem that came out of a separation
     int numUnansweredJobs_ = 0;   // of single files

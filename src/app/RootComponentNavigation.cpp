@@ -41,7 +41,12 @@ void RootComponent::switchTo (int page)
 
     if (page != currentPage_)
     {
-        previousPage_ = currentPage_;
+        // A page that returns to the one before it must not lead into the tutorials, whose only way out leads back to it.
+        if (page == tutorialPage)
+            previousPageBeforeTutorial_ = previousPage_;
+
+        const auto isBackFromTutorial = currentPage_ == tutorialPage && page == previousPage_;
+        previousPage_ = isBackFromTutorial ? previousPageBeforeTutorial_ : currentPage_;
         currentPage_ = page;
         log ("Updated history: previousPage=" + juce::String (previousPage_) + ", currentPage=" + juce::String (currentPage_));
     }

@@ -145,6 +145,7 @@ struct RootComponentTests : juce::UnitTest
             juce::String section;
             content.bus.subscribe ("mentor.setContextSection", [&section] (const juce::var& id) { section = id.toString(); });
 
+            root.switchTo (RootComponent::browserPage);
             root.switchTo (RootComponent::sModePage);
             content.find<MentorButton>()->onClick();
             expectEquals (root.getCurrentPage(), (int) RootComponent::tutorialPage);
@@ -152,6 +153,7 @@ struct RootComponentTests : juce::UnitTest
 
             content.bus.publish ("ui.navigate", "back");
             expectEquals (root.getCurrentPage(), (int) RootComponent::sModePage);
+            expectEquals (root.getPreviousPage(), (int) RootComponent::browserPage, "the tutorial is no stop on the way back");
             content.bus.publish ("ui.navigate", "sideways");
             expectEquals (root.getCurrentPage(), (int) RootComponent::sModePage);
         }
