@@ -112,6 +112,9 @@ juce::String ParameterControl::getValueText() const
     if (type == ParameterType::Dropdown)
         return choices[(int) value];
 
+    if (unit == "%")
+        return juce::String (juce::roundToInt (100.0f * value)) + " %";
+
     // Steps that are not exact in binary leave the middle of a range a hair below zero, which would read "-0.00".
     return juce::String (std::abs (value) < 0.005f ? 0.0f : value, 2) + " " + unit;
 }

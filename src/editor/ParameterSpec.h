@@ -24,7 +24,7 @@ struct ParameterSpec
     float maxValue = 1.0f;
     float defaultValue = 0.5f; ///< A dropdown truncates it to the index of a choice.
     float step = 0.01f;
-    juce::String unit;
+    juce::String unit;         ///< With "%" the values are fractions: 1 reads "100 %".
     juce::StringArray choices;
     bool reserved = false;
 };

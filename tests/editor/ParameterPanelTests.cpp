@@ -24,13 +24,15 @@ struct ParameterPanelTests : juce::UnitTest
         panel.onParameterChanged = [&] (const juce::String& id, float value) { reports.emplace_back (id, value); };
         panel.loadEffect ("Reverse", { { "time", "Time", ParameterType::Slider, 0.0f, 100.0f, 1.0f, 0.25f, "ms", {} },
                                        { "gain", "Gain", ParameterType::Knob, -24.0f, 24.0f, 3.0f, 0.01f, "dB", {} },
+                                       { "feed", "Feed", ParameterType::Knob, -1.0f, 1.0f, 0.0f, 0.01f, "%", {} },
                                        { "sync", "Sync", ParameterType::Toggle, 0.0f, 1.0f, 0.0f, 1.0f, "", {} },
                                        { "mode", "Mode", ParameterType::Dropdown, 0.0f, 2.0f, 0.0f, 1.0f, "", { "Full", "Region" } } });
         expect (reports.empty());
 
         const struct { const char* id; float given, held; const char* text; } cases[] {
             { "time", 12.3f, 12.25f, "12.25 ms" }, { "time", 500.0f, 100.0f, "100.00 ms" }, { "gain", 0.0f, 0.0f, "0.00 dB" },
-            { "sync", 0.5f, 1.0f, "ON" },          { "sync", 0.49f, 0.0f, "OFF" },          { "mode", 1.9f, 1.0f, "Region" }
+            { "sync", 0.5f, 1.0f, "ON" },          { "sync", 0.49f, 0.0f, "OFF" },          { "mode", 1.9f, 1.0f, "Region" },
+            { "feed", 1.0f, 1.0f, "100 %" },       { "feed", -0.29f, -0.29f, "-29 %" }
         };
 
         for (const auto& [id, given, held, text] : cases)
