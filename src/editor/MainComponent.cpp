@@ -22,7 +22,7 @@ MainComponent::MainComponent (const juce::String& presetFolder) : presetManager 
         trace ("[MainComponent] Parameter ", parameterId, " changed to ", value, " - waveform updated");
     };
 
-    renderer.onRendered = [this] (SharedAudio rendered) { showRendered (std::move (rendered)); };
+    renderer.onRendered = [this] (const PreviewRenderer::Render& render) { showRendered (render); };
 
     loadSession();
     setWantsKeyboardFocus (true);
@@ -60,7 +60,7 @@ void MainComponent::notify (const juce::String& text) const
 }
 
 //==============================================================================
-void MainComponent::loadSample (juce::AudioBuffer<float> audio, double sampleRate)
+void MainComponent::loadSample (juce::AudioBuffer<float> audio, double sampleRate, SharedEnvelope envelope)
 {
     // Nothing of this sample may reach the session or the tile of the one before.
     sessionState.beginSession ({});
@@ -68,7 +68,7 @@ void MainComponent::loadSample (juce::AudioBuffer<float> audio, double sampleRat
     sampleIndex = -1;
     dropWaitingAction();
 
-    waveformSection.setAudioData (std::move (audio), sampleRate);
+    waveformSection.setAudioData (std::move (audio), sampleRate, std::move (envelope));
     updateWaveformWithEffects();
 }
 
@@ -78,11 +78,11 @@ void MainComponent::updateWaveformWithEffects()
         renderer.request (*bufferSource);
 }
 
-void MainComponent::showRendered (SharedAudio rendered)
+void MainComponent::showRendered (const PreviewRenderer::Render& render)
 {
-    bufferSource->setProcessedPreviewBuffer (rendered);
+    bufferSource->setProcessedPreviewBuffer (render.audio);
 
-    if (rendered == nullptr)
+    if (render.audio == nullptr)
     {
         dropWaitingAction();
         return notify ("There is not enough memory to run these effects over the sample");
@@ -92,8 +92,9 @@ void MainComponent::showRendered (SharedAudio rendered)
 
     // Drawn as after a drag, without the listening gain, or the waveform would jump between two sizes.
     auto& viewer = waveformSection.getViewer();
-    viewer.updateProcessedAudio (*rendered);
+    viewer.setProcessedEnvelope (render.envelope);
     viewer.updateDisplayWaveformWithProcessing();
+    viewer.repaint();
 
     if (! renderer.isBusy())
         juce::NullCheckedInvocation::invoke (std::exchange (afterRender, nullptr));

@@ -39,7 +39,7 @@ public:
 
     //==============================================================================
     /** Starts on a sample that has no session of its own: the handles are open and the effects stay. */
-    void loadSample (juce::AudioBuffer<float> audio, double sampleRate);
+    void loadSample (juce::AudioBuffer<float> audio, double sampleRate, SharedEnvelope envelope = nullptr);
 
     /** Says which sample that is, and restores its session or clears the editor. */
     void setSampleInfo (const juce::String& path, int index);
@@ -67,7 +67,7 @@ private:
     void connectHandles();
     void storeHandles();
     void whenRendered (std::function<void()> action);
-    void showRendered (SharedAudio rendered);
+    void showRendered (const PreviewRenderer::Render& render);
     void handBackEdit();
     void notify (const juce::String& text) const;
 

@@ -17,11 +17,16 @@ void MainComponent::createEffectsSection (bool isForRestoredSession)
     auto& strip = *effectsSection;
 
     strip.onEffectSelected = [this] (const auto& id, const auto& type) { selectEffect (id, type); };
-    strip.onEffectAdded = [this, isForRestoredSession] (const auto& id, const auto& type) { effectAdded (id, type, getInitialParameters (type, isForRestoredSession)); };
     strip.onEffectRemoved = [this] (const auto& id) { effectRemoved (id); };
     strip.onBypassChanged = [this] (const auto& id, const auto&, bool bypassed) { bypassChanged (id, bypassed); };
     strip.getPresetManager = [this] { return &presetManager; };
     strip.onNotice = [this] (const auto& text) { notify (text); };
+
+    // What a preset leaves out was heard at the effect's own default, whatever new entries of this strip start with.
+    strip.onEffectAdded = [this, isForRestoredSession] (const juce::String& id, const juce::String& type)
+    {
+        effectAdded (id, type, effectsSection->isApplyingPreset() ? ParameterValues() : getInitialParameters (type, isForRestoredSession));
+    };
 
     strip.getEffectParameters = [this] (const juce::String& id)
     {

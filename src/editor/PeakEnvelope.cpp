@@ -15,10 +15,8 @@ PeakEnvelope::PeakEnvelope (std::vector<float> monoSamples) : samples (std::move
     measureChunks();
 }
 
-void PeakEnvelope::setAudio (const juce::AudioBuffer<float>& audio)
+PeakEnvelope::PeakEnvelope (const juce::AudioBuffer<float>& audio) : samples (audio.getNumChannels() > 0 ? (size_t) audio.getNumSamples() : 0)
 {
-    samples.resize (audio.getNumChannels() > 0 ? (size_t) audio.getNumSamples() : 0);
-
     // Piece by piece, so that each is mixed while it is in the processor's cache.
     for (int start = 0, length = 0; start < getNumSamples(); start += length)
     {
@@ -32,8 +30,6 @@ void PeakEnvelope::setAudio (const juce::AudioBuffer<float>& audio)
 
 void PeakEnvelope::measureChunks()
 {
-    chunkPeaks.clear();
-
     for (size_t start = 0; start < samples.size(); start += chunkLength)
     {
         const auto range = juce::FloatVectorOperations::findMinAndMax (&samples[start], std::min (samples.size() - start, (size_t) chunkLength));

@@ -11,11 +11,10 @@ namespace kv4juce
 class PeakEnvelope
 {
 public:
-    PeakEnvelope() = default;
     explicit PeakEnvelope (std::vector<float> monoSamples);
 
-    /** Reuses its memory: for a song, getting that takes longer than the mixing. */
-    void setAudio (const juce::AudioBuffer<float>& audio);
+    /** For a song this takes tenths of a second: work for the thread that made the audio. */
+    explicit PeakEnvelope (const juce::AudioBuffer<float>& audio);
 
     int getNumSamples() const noexcept { return (int) samples.size(); }
 
@@ -28,5 +27,7 @@ private:
 
     std::vector<float> samples, chunkPeaks;
 };
+
+using SharedEnvelope = std::shared_ptr<const PeakEnvelope>;
 
 } // namespace kv4juce

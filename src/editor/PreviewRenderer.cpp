@@ -3,17 +3,17 @@
 namespace kv4juce
 {
 
-static SharedAudio render (const juce::AudioBuffer<float>& sample, double sampleRate, DynamicEffectsProcessor& chain)
+static PreviewRenderer::Render render (const juce::AudioBuffer<float>& sample, double sampleRate, DynamicEffectsProcessor& chain)
 {
     try
     {
         auto audio = std::make_shared<juce::AudioBuffer<float>> (sample);
         chain.renderWhole (*audio, sampleRate);
-        return audio;
+        return { audio, std::make_shared<PeakEnvelope> (*audio) };
     }
     catch (const std::bad_alloc&)
     {
-        return nullptr;
+        return {};
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/Worker.h"
 #include "editor/BufferSource.h"
+#include "editor/PeakEnvelope.h"
 
 namespace kv4juce
 {
@@ -14,10 +15,17 @@ namespace kv4juce
 class PreviewRenderer : private juce::AsyncUpdater
 {
 public:
+    /** Both are null when there was not enough memory. */
+    struct Render
+    {
+        SharedAudio audio;
+        SharedEnvelope envelope;
+    };
+
     ~PreviewRenderer() override { cancelPendingUpdate(); }
 
-    /** Gets every render of the sample that the source still holds; null when there was not enough memory for it. */
-    std::function<void (SharedAudio)> onRendered;
+    /** Gets every render of the sample that the source still holds. */
+    std::function<void (const Render&)> onRendered;
 
     /** The source must outlive the renderer. */
     void request (BufferSource& source);

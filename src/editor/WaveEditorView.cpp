@@ -2,6 +2,7 @@
 #include "core/TaggedLog.h"
 #include "editor/ColourTools.h"
 #include "editor/EditorOutput.h"
+#include "editor/EditorSample.h"
 #include "editor/MainComponent.h"
 #include "ui/Artwork.h"
 
@@ -15,24 +16,6 @@ constexpr TaggedLog logLine { "[WaveEditorView] " }, logFailure { "❌ [WaveEdit
 constexpr int backdropHz = 30, footerHeight = 40, footerMargin = 10, homeWidth = 100, homeHeight = 28, editorMargin = 4;
 constexpr double maxSecondsToRunOut = 5.0;
 const juce::Colour backgroundBottom { 0xff161b22 };
-
-/** The first two channels; empty when the file is unreadable or too large for the memory. */
-std::optional<LoadedAudio> readSample (const juce::File& file, const Worker::Job& job)
-{
-    try
-    {
-        auto audio = readWholeFile (file, job.stopCheck());
-
-        if (audio.has_value() && audio->buffer.getNumChannels() > 2)
-            audio->buffer.setSize (2, audio->buffer.getNumSamples(), true);
-
-        return audio;
-    }
-    catch (const std::bad_alloc&)
-    {
-        return {};
-    }
-}
 } // namespace
 
 /** In this order, because the output and the shell use the source until they are gone. */
@@ -97,12 +80,12 @@ void WaveEditorView::open (const juce::File& file, std::optional<int> sampleInde
 
     fileReader_.replace ([this, file, sampleIndex] (const Worker::Job& job)
                          {
-                             job.post ([this, file, sampleIndex, loaded = std::make_shared<std::optional<LoadedAudio>> (readSample (file, job))]
+                             job.post ([this, file, sampleIndex, sample = kv4juce::EditorSample::read (file, job.stopCheck())]
                                        {
                                            setLoading (false);
 
-                                           if (auto& audio = *loaded)
-                                               showSample (file, std::move (*audio), sampleIndex);
+                                           if (sample != nullptr)
+                                               showSample (file, std::move (*sample), sampleIndex);
                                            else
                                                refuse (file);
                                        });
@@ -117,17 +100,17 @@ void WaveEditorView::setLoading (bool isLoading)
     showNotice ({});
 }
 
-void WaveEditorView::showSample (const juce::File& file, LoadedAudio audio, std::optional<int> sampleIndex)
+void WaveEditorView::showSample (const juce::File& file, kv4juce::EditorSample sample, std::optional<int> sampleIndex)
 {
     auto& shell = editor_->shell;
 
     logLine ("Reset fade/trim state for new file");
     editor_->source.playing = false;
-    editor_->output.prepareFor (file.getFileName(), audio.sampleRate);
+    editor_->output.prepareFor (file.getFileName(), sample.sampleRate);
 
-    logLine ("loadStereoAudio: channels=" + juce::String (audio.buffer.getNumChannels()) + " samples=" + juce::String (audio.buffer.getNumSamples())
-             + " sr=" + juce::String ((int) audio.sampleRate) + " editorVisible=" + (shell.isVisible() ? "YES" : "NO") + " editorBounds=" + shell.getBounds().toString());
-    shell.loadSample (std::move (audio.buffer), audio.sampleRate);
+    logLine ("loadStereoAudio: channels=" + juce::String (sample.audio.getNumChannels()) + " samples=" + juce::String (sample.audio.getNumSamples())
+             + " sr=" + juce::String ((int) sample.sampleRate) + " editorVisible=" + (shell.isVisible() ? "YES" : "NO") + " editorBounds=" + shell.getBounds().toString());
+    shell.loadSample (std::move (sample.audio), sample.sampleRate, std::move (sample.envelope));
 
     if (sampleIndex.has_value())
         shell.setSampleInfo (file.getFullPathName(), *sampleIndex);

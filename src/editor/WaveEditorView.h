@@ -1,8 +1,12 @@
 #pragma once
 
-#include "audio/AudioFileIO.h"
 #include "core/Worker.h"
 #include "ui/DriftingBackdrop.h"
+
+namespace kv4juce
+{
+struct EditorSample;
+}
 
 namespace kv5
 {
@@ -39,7 +43,7 @@ private:
 
     void ensureEditor();
     void open (const juce::File& file, std::optional<int> sampleIndex);
-    void showSample (const juce::File& file, LoadedAudio audio, std::optional<int> sampleIndex);
+    void showSample (const juce::File& file, kv4juce::EditorSample sample, std::optional<int> sampleIndex);
     void refuse (const juce::File& file);
     void setLoading (bool isLoading);
     void quieten();

@@ -43,10 +43,9 @@ WaveformViewer::WaveformViewer()
     trace ("[WaveformViewer] ctor: end");
 }
 
-void WaveformViewer::setAudioData (const juce::AudioBuffer<float>& audio, double newSampleRate)
+void WaveformViewer::setAudioData (const juce::AudioBuffer<float>& audio, double newSampleRate, SharedEnvelope envelope)
 {
-    original.setAudio (audio);
-    afterEffects = {};
+    original = afterEffects = envelope != nullptr ? std::move (envelope) : std::make_shared<PeakEnvelope> (audio);
     revisionAfterEffects.reset();
     sampleRate = newSampleRate;
     fadeIn = trimStart = 0.0f;
@@ -65,7 +64,7 @@ void WaveformViewer::setAudioData (const juce::AudioBuffer<float>& audio, double
 
 void WaveformViewer::clearAudio()
 {
-    original = PeakEnvelope (std::vector<float> ((size_t) original.getNumSamples()));
+    original = std::make_shared<PeakEnvelope> (std::vector<float> ((size_t) original->getNumSamples()));
     displayPoints.clear();
     repaint();
 }
@@ -144,10 +143,10 @@ void WaveformViewer::stop()
 
 void WaveformViewer::setPlayPosition (double seconds)
 {
-    if (original.getNumSamples() == 0 || sampleRate <= 0.0)
+    if (original->getNumSamples() == 0 || sampleRate <= 0.0)
         return;
 
-    playPosition = limit (0.0f, 1.0f, (float) (seconds * sampleRate / original.getNumSamples()));
+    playPosition = limit (0.0f, 1.0f, (float) (seconds * sampleRate / original->getNumSamples()));
     trace ("[WaveformViewer] setPlayPosition: " + juce::String (seconds) + "s -> position=" + juce::String (playPosition));
     repaint();
 }
@@ -155,10 +154,10 @@ void WaveformViewer::setPlayPosition (double seconds)
 //==============================================================================
 void WaveformViewer::generateDisplayWaveform()
 {
-    if (original.getNumSamples() == 0)
+    if (original->getNumSamples() == 0)
         return;
 
-    displayPoints = original.getPeaks (EditedRange::whole (original.getNumSamples()), numDisplayPoints);
+    displayPoints = original->getPeaks (EditedRange::whole (original->getNumSamples()), numDisplayPoints);
     displayPoints.resize (numDisplayPoints);
 }
 
@@ -169,7 +168,7 @@ std::vector<float> WaveformViewer::generateDisplayWaveformFromData (const std::v
 
 void WaveformViewer::updateDisplayWaveformWithProcessing()
 {
-    if (original.getNumSamples() == 0)
+    if (original->getNumSamples() == 0)
         return;
 
     const auto& envelope = getEnvelopeAfterEffects();
@@ -188,27 +187,27 @@ void WaveformViewer::updateProcessedAudio (const juce::AudioBuffer<float>& proce
     if (processed.getNumSamples() == 0 || processed.getNumChannels() == 0)
         return;
 
-    takeProcessedAudio (processed);
-    displayPoints = getEditedPeaks (afterEffects);
+    setProcessedEnvelope (std::make_shared<PeakEnvelope> (processed));
+    displayPoints = getEditedPeaks (*afterEffects);
     juce::FloatVectorOperations::multiply (displayPoints.data(), juce::Decibels::decibelsToGain (gainDb), displayPoints.size());
     repaint();
 }
 
-void WaveformViewer::takeProcessedAudio (const juce::AudioBuffer<float>& processed)
+void WaveformViewer::setProcessedEnvelope (SharedEnvelope envelope)
 {
-    afterEffects.setAudio (processed);
+    afterEffects = std::move (envelope);
     revisionAfterEffects = processedAudioRevision ? std::optional (processedAudioRevision()) : std::nullopt;
 }
 
 const PeakEnvelope& WaveformViewer::getEnvelopeAfterEffects()
 {
     if (! processedAudioProvider)
-        return original;
+        return *original;
 
     if (! processedAudioRevision || revisionAfterEffects != processedAudioRevision())
-        takeProcessedAudio (processedAudioProvider());
+        setProcessedEnvelope (std::make_shared<PeakEnvelope> (processedAudioProvider()));
 
-    return afterEffects;
+    return *afterEffects;
 }
 
 std::vector<float> WaveformViewer::getEditedPeaks (const PeakEnvelope& envelope) const

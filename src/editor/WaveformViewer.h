@@ -41,12 +41,15 @@ public:
     /** While this returns what it did when processed audio last arrived, the provider is not asked again. */
     std::function<juce::uint64()> processedAudioRevision;
 
-    /** Shows a new sample without fades and trims. Calls nobody. */
-    void setAudioData (const juce::AudioBuffer<float>& audio, double newSampleRate);
+    /** Shows a new sample without fades and trims. Calls nobody. Its envelope is made here unless it is given. */
+    void setAudioData (const juce::AudioBuffer<float>& audio, double newSampleRate, SharedEnvelope envelope = nullptr);
     void clearAudio();
 
     /** Shows the sample after the effects, trimmed, faded and with the gain. */
     void updateProcessedAudio (const juce::AudioBuffer<float>& processed);
+
+    /** Stands for what the provider has at the present revision, and spares mixing it. Drawn from the next update on. */
+    void setProcessedEnvelope (SharedEnvelope envelope);
 
     void setFadeIn (float position);
     void setFadeOut (float position);
@@ -100,7 +103,6 @@ private:
     void showFadeChange (std::optional<double>& lastReportMs);
     void reportFadeChange();
     void showTrimChange();
-    void takeProcessedAudio (const juce::AudioBuffer<float>& processed);
     const PeakEnvelope& getEnvelopeAfterEffects();
     std::vector<float> getEditedPeaks (const PeakEnvelope& envelope) const;
     void updateCursor (Zone zone);
@@ -111,7 +113,7 @@ private:
     void drawHandleLines (juce::Graphics&, const juce::Rectangle<int>& bounds) const;
     void drawZoneOverlays (juce::Graphics&, const juce::Rectangle<int>& bounds) const;
 
-    PeakEnvelope original, afterEffects;
+    SharedEnvelope original = std::make_shared<PeakEnvelope> (std::vector<float>()), afterEffects = original;
     std::optional<juce::uint64> revisionAfterEffects;
     double sampleRate = 44100.0;
     Zone hoverZone = Zone::None, dragZone = Zone::None, pressZone = Zone::None;

@@ -80,7 +80,8 @@ struct EditorShellTests : juce::UnitTest
     void runTest() override
     {
         for (const auto test : { &EditorShellTests::testOneSignal, &EditorShellTests::testPanel, &EditorShellTests::testSessions,
-                                 &EditorShellTests::testDamagedSession, &EditorShellTests::testLastRun, &EditorShellTests::testPresets })
+                                 &EditorShellTests::testDamagedSession, &EditorShellTests::testLastRun, &EditorShellTests::testPresets,
+                                 &EditorShellTests::testPresetOnRestoredStrip, &EditorShellTests::testMixing })
         {
             const CleanEditorHome home;
             const TemporaryFolder presets;
@@ -248,6 +249,37 @@ struct EditorShellTests : juce::UnitTest
         editor.shell.loadSample (signals::kick(), signals::sampleRate);
         expectEquals (editor.describeStrip(), juce::String ("reverse"));
         expectGreaterThan (largestDifference (editor.preview(), signals::kick()), 0.1f);
+    }
+
+    void testMixing (const juce::File& presets)
+    {
+        beginTest ("opening, rendering and moving handles leave the view no audio to mix");
+        Editor editor (presets);
+        auto& section = editor.shell.getWaveformSection();
+        int numFetches = 0;
+        section.getViewer().processedAudioProvider = [&] { return ++numFetches, juce::AudioBuffer<float>(); };
+
+        editor.open ("/tmp/kick.wav");
+        editor.add ("Reverb");
+        editor.preview();
+        section.setHandles ({ 0.1f, 0.7f, 0.05f, 0.6f });
+        expectEquals (numFetches, 0);
+    }
+
+    void testPresetOnRestoredStrip (const juce::File& presets)
+    {
+        beginTest ("a preset sounds the same on a strip whose new entries start with other values");
+        Editor editor (presets);
+        editor.open ("/tmp/kick.wav");
+        editor.add ("Reverse");
+        editor.add ("Tapestop");
+        findButton (editor.strip(), "SAVE").onClick();
+        const auto saved = editor.leave();
+
+        editor.open ("/tmp/kick.wav");
+        expect (editor.loadPreset());
+        expectEquals (largestDifference (editor.preview(), saved), 0.0f);
+        expectEquals (editor.panel().getParameterValue ("tempo_sync"), 0.0f);
     }
 
     void testPresets (const juce::File& presets)

@@ -62,8 +62,7 @@ struct WaveformViewerTests : juce::UnitTest
         std::vector<float> samples (50000);
         std::generate (samples.begin(), samples.end(), [&] { return std::pow (random.nextFloat() * 2.0f - 1.0f, 5.0f); });
         float* const channels[] { samples.data(), samples.data() };
-        PeakEnvelope envelope (std::vector<float> (60000, 2.0f));
-        envelope.setAudio ({ channels, 2, (int) samples.size() });
+        const PeakEnvelope envelope (juce::AudioBuffer<float> (channels, 2, (int) samples.size()));
 
         for (const auto& edit : { kv4juce::EditedRange::whole (50000), { { 77, 41234 }, 30000, 9000 }, { { 49999, 50000 }, 0, 0 } })
         {

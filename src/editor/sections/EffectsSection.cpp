@@ -315,6 +315,8 @@ void EffectsSection::applyPreset (const juce::String& presetId, const juce::Stri
         return;
     }
 
+    const juce::ScopedValueSetter<bool> applying (applyingPreset, true);
+
     while (! entries.empty())
         removeEffect (entries.front().id);
 

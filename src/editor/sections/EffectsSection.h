@@ -41,6 +41,9 @@ public:
 
     const std::vector<EffectEntry>& getEntries() const noexcept { return entries; }
 
+    /** True inside the callbacks that report a preset's entries. */
+    bool isApplyingPreset() const noexcept { return applyingPreset; }
+
     /** Appends an entry and reports it as selected, then as added. An empty id is replaced by a new one. */
     void addEffect (const juce::String& type, const juce::String& name, const juce::String& id);
 
@@ -78,6 +81,7 @@ private:
     juce::TextButton saveButton { "SAVE", "Save current effect chain as preset" };
     juce::TextButton addButton { "ADD", "Add new effect" };
     std::vector<EffectEntry> entries;
+    bool applyingPreset = false;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (EffectsSection)
 };

@@ -1,6 +1,6 @@
 #include "editor/sections/WaveformSection.h"
-#include "audio/AudioFileIO.h"
 #include "editor/BufferSource.h"
+#include "editor/EditorSample.h"
 #include "editor/Trace.h"
 
 namespace kv4juce
@@ -107,12 +107,18 @@ void WaveformSection::setBufferSource (BufferSource* source)
         loadTestAudio();
 }
 
-void WaveformSection::setAudioData (juce::AudioBuffer<float> audio, double sampleRate)
+void WaveformSection::setAudioData (juce::AudioBuffer<float> audio, double sampleRate, SharedEnvelope envelope)
 {
-    waveformViewer.setAudioData (audio, sampleRate);
+    if (envelope == nullptr)
+        envelope = std::make_shared<PeakEnvelope> (audio);
+
+    waveformViewer.setAudioData (audio, sampleRate, envelope);
 
     if (bufferSource != nullptr)
+    {
         bufferSource->loadBuffer (std::move (audio), (int) sampleRate);
+        waveformViewer.setProcessedEnvelope (envelope); // until the first render, the sample itself is drawn
+    }
 
     syncFades();
     syncTrims();
@@ -167,10 +173,10 @@ void WaveformSection::loadChosenFile (const juce::File& file)
 
     fileReader.replace ([this, file] (const kv5::Worker::Job& job)
                         {
-                            job.post ([this, file, loaded = std::make_shared<std::optional<kv5::LoadedAudio>> (kv5::readWholeFile (file, job.stopCheck()))]
+                            job.post ([this, file, sample = EditorSample::read (file, job.stopCheck())]
                                       {
-                                          if (auto& audio = *loaded)
-                                              setAudioData (std::move (audio->buffer), audio->sampleRate);
+                                          if (sample != nullptr)
+                                              setAudioData (std::move (sample->audio), sample->sampleRate, sample->envelope);
                                           else
                                               juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, "Error", "Could not load audio file: " + file.getFileName());
                                       });

@@ -22,8 +22,10 @@ public:
     /** The source and the view hold a test sound from here until something is loaded. */
     void setBufferSource (BufferSource* source);
 
-    /** Each of these loads into the view and the source, and opens the handles of both. */
-    void setAudioData (juce::AudioBuffer<float> audio, double sampleRate);
+    /** Each of these loads into the view and the source, and opens the handles of both. A long sample should
+        come with its envelope, made by whoever read it.
+    */
+    void setAudioData (juce::AudioBuffer<float> audio, double sampleRate, SharedEnvelope envelope = nullptr);
     void loadTestAudio();
     void loadExternalAudio (const std::vector<float>& samples, int sampleRate, const juce::String& sourceName);
 

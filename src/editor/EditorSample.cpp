@@ -1,0 +1,28 @@
+#include "editor/EditorSample.h"
+#include "audio/AudioFileIO.h"
+
+namespace kv4juce
+{
+
+std::shared_ptr<EditorSample> EditorSample::read (const juce::File& file, const std::function<bool()>& shouldStop)
+{
+    try
+    {
+        auto loaded = kv5::readWholeFile (file, shouldStop);
+
+        if (! loaded.has_value())
+            return nullptr;
+
+        auto& audio = loaded->buffer;
+        audio.setSize (std::min (audio.getNumChannels(), 2), audio.getNumSamples(), true);
+
+        auto envelope = std::make_shared<PeakEnvelope> (audio);
+        return std::make_shared<EditorSample> (EditorSample { std::move (audio), loaded->sampleRate, std::move (envelope) });
+    }
+    catch (const std::bad_alloc&)
+    {
+        return nullptr;
+    }
+}
+
+} // namespace kv4juce
