@@ -71,9 +71,7 @@ public:
     std::function<void()> onStartPlayback;
     std::function<void()> onStopPlayback;
 
-    /** The engine should take the pattern anew. Doesn't follow a change of steps, bars or the typed tempo, an added or
-        removed row, a drop or generateForCategory(), nor precede the Play button's onStartPlayback.
-    */
+    /** The engine should take the pattern anew. Doesn't follow a knob, nor precede the Play button's onStartPlayback. */
     std::function<void()> onPatternChanged;
 
     /** With all three the playhead follows the engine; else the editor's own clock plays through onPlayRowSample. */

@@ -129,7 +129,6 @@ void StepSequencerComponent::connectControls()
     panel.swingSlider.onValueChange = [this, &panel]
     {
         grid_.swing = panel.swingSlider.getValue();
-        invalidateRender();
         pushPattern();
     };
 
@@ -201,6 +200,7 @@ void StepSequencerComponent::rebuildBarButtons()
 void StepSequencerComponent::setRowVolumeFromKnob (int row, float dB)
 {
     grid_[row].volumeDb = dB;
+    invalidateRender();
     logLine ("Row " + juce::String (row) + " volume: " + juce::String (dB, 1) + " dB");
     juce::NullCheckedInvocation::invoke (onVolumeChanged, dB);
     juce::NullCheckedInvocation::invoke (onRowVolumeChanged, row, getRowVolume (row));

@@ -193,7 +193,6 @@ void StepSequencerComponent::removeSample (int row)
     grid_[row].file = juce::File();
     grid_[row].sampleIndex = -1;
     samples_.forgetUnused (grid_);
-    invalidateRender();
     repaint();
     pushPattern();
 }

@@ -68,6 +68,9 @@ bool StepSequencerComponent::isRowSoloed (int row) const noexcept
 //==============================================================================
 void StepSequencerComponent::pushPattern()
 {
+    // What the player hears differently would also be rendered differently.
+    invalidateRender();
+
     if (onPatternChanged && ! isRestoring_)
         onPatternChanged();
 }

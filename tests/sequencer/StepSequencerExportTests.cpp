@@ -1,4 +1,6 @@
 #include "audio/AudioFormats.h"
+#include "audio/MidiMappingService.h"
+#include "core/AppAccess.h"
 #include "sequencer/VolumeKnobButton.h"
 #include "support/MessageLoop.h"
 #include "support/RecordedLog.h"
@@ -53,6 +55,19 @@ struct StepSequencerExportTests : juce::UnitTest
         editor.clearUnlockedRows();
         expect (editor.getMidiFile() == juce::File() && ! editor.getPanel().midiDragArea.hasMidiFile());
         expectEquals (folder.getNumberOfChildFiles (juce::File::findFiles), numFiles - 1);
+
+        beginTest ("a row with a sample has the note on which the MIDI mapping plays it, the others that of their name");
+        ServiceRegistry registry;
+        registry.registerService ("midi_mapping", std::make_unique<MidiMappingService>());
+        const juce::ScopedValueSetter<ServiceRegistry*> located (ServiceLocator::registry_, &registry);
+
+        editor.assignChosenSample (2, editor.makeSample ("first.wav"));
+        editor.assignChosenSample (0, editor.makeSample ("second.wav"));
+
+        for (int row = 0; row < 3; ++row)
+            editor.setCell (row, row, true);
+
+        expectEquals (readNotes (editor.getMidiFile()), juce::String ("69:0-150 74:160-310 68:320-470"));
     }
 
     void testRender()
@@ -126,6 +141,9 @@ struct StepSequencerExportTests : juce::UnitTest
         const std::function<void()> edits[] = { [&] { editor.setTempo (140.0); },
                                                 [&] { editor.getPanel().swingSlider.setValue (10.0, juce::sendNotificationSync); },
                                                 [&] { editor.setBars (1); },
+                                                [&] { findWidgets<VolumeKnobButton> (editor)[0]->onValueChange (-6.0f); },
+                                                [&] { editor.toggleRowSolo (0); },
+                                                [&] { editor.swapRows (0, 1); },
                                                 [&] { editor.removeRow (3); },
                                                 [&] { editor.clearUnlockedRows(); } };
 
