@@ -43,6 +43,7 @@ void PatternPreviewDialog::addControls()
     viewport_.setViewedComponent (&content_, false);
     viewport_.setScrollBarsShown (true, false, false, true);
     viewport_.setScrollBarThickness (12);
+    viewport_.setExplicitFocusOrder (1); // else the tempo field may get the keyboard at the start, and would swallow Escape
     addAndMakeVisible (viewport_);
 }
 
