@@ -156,12 +156,13 @@ void SpectralSeparator::analyse (const juce::AudioBuffer<float>& input)
     for (int channel = 0; channel < cachedNumChannels; ++channel)
     {
         auto& spectrum = spectrumCache[(size_t) channel];
-        spectrum.resize ((size_t) cachedNumFrames * numBins);
+        spectrum.reserve ((size_t) cachedNumFrames * numBins); // grown batch by batch: touching a song's memory at once can't be stopped
 
         for (int first = 0; first < cachedNumFrames; first += framesPerBatch)
         {
             throwIfStopped();
             const auto numFrames = juce::jmin (framesPerBatch, cachedNumFrames - first);
+            spectrum.resize ((size_t) (first + numFrames) * numBins);
             std::fill (frames.begin(), frames.end(), 0.0f);
 
             for (int i = 0; i < numFrames; ++i)
