@@ -100,6 +100,9 @@ private:
                            { "release_date", "2030-01-01" },
                            { "changes", juce::StringArray { "Faster slicing", "More patterns" } } });
 
+        if (line == "GET /api/community/slides") // a slide without a link is the way into the chat
+            return json ({ { "slides", juce::Array { kv5::jsonObject ({ { "title", "COMMUNITY CHAT" }, { "subtitle", "Click to join" }, { "showText", true } }) } } });
+
         if (line == "GET /community")
             return LoopbackServer::answer ("<!DOCTYPE html><h1>Korvane Community</h1>");
 
