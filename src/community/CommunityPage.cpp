@@ -63,6 +63,17 @@ void CommunityPage::createBrowser()
     logLine ("WebBrowserComponent created successfully");
 }
 
+void CommunityPage::visibilityChanged()
+{
+    // On Linux the view is a window of its own, which would stay on top of the other pages.
+    if (browser_ != nullptr && isVisible())
+        addAndMakeVisible (*browser_);
+    else if (browser_ != nullptr)
+        removeChildComponent (browser_.get());
+
+    loadOnFirstShowing();
+}
+
 void CommunityPage::loadOnFirstShowing()
 {
     if (! isShowing() || std::exchange (wasShown_, true))

@@ -26,7 +26,7 @@ public:
     void resized() override;
 
 private:
-    void visibilityChanged() override { loadOnFirstShowing(); }
+    void visibilityChanged() override;
     void parentHierarchyChanged() override { loadOnFirstShowing(); }
     void loadOnFirstShowing();
     void createBrowser();
