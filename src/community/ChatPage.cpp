@@ -202,7 +202,7 @@ void ChatPage::onSendClicked()
     if (chatService_ == nullptr)
         return finishSending (text, false);
 
-    sendButton_.setEnabled (false);
+    communityLook::setWaiting (sendButton_, true);
     sender_.add ([this, text] (const Worker::Job& job)
                  {
                      const auto wasSent = chatService_->sendMessage (text.toStdString(), job.stopCheck());
@@ -212,7 +212,7 @@ void ChatPage::onSendClicked()
 
 void ChatPage::finishSending (const juce::String& text, bool wasSent)
 {
-    sendButton_.setEnabled (true);
+    communityLook::setWaiting (sendButton_, false);
 
     if (! wasSent)
     {
@@ -239,7 +239,7 @@ void ChatPage::onSignInClicked()
     }
 
     showStatus ("Opening browser...", pending);
-    signInButton_.setEnabled (false);
+    communityLook::setWaiting (signInButton_, true);
 
     account->startBrowserAuthentication ([safeThis = SafePointer<ChatPage> (this)] (bool success, const std::string& message)
                                          {
@@ -250,7 +250,7 @@ void ChatPage::onSignInClicked()
 
 void ChatPage::finishSigningIn (bool success, const juce::String& message)
 {
-    signInButton_.setEnabled (true);
+    communityLook::setWaiting (signInButton_, false);
 
     if (! success)
     {

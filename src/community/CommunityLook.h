@@ -40,6 +40,13 @@ inline void style (juce::TextEditor& input, const juce::String& placeholder)
     input.setColour (juce::TextEditor::outlineColourId, cyan.withAlpha (0.3f));
 }
 
+/** The program's buttons look the same when they are disabled, so one that waits for an answer is dimmed as well. */
+inline void setWaiting (juce::Button& button, bool isWaiting)
+{
+    button.setEnabled (! isWaiting);
+    button.setAlpha (isWaiting ? 0.5f : 1.0f);
+}
+
 /** A strip across the page, with a line along its inner edge. */
 inline void paintBand (juce::Graphics& g, juce::Rectangle<int> area, int lineY)
 {

@@ -45,7 +45,7 @@ void NicknameDialog::save()
     }
     else if (onSave != nullptr && saveButton_.isEnabled())
     {
-        saveButton_.setEnabled (false);
+        communityLook::setWaiting (saveButton_, true);
         onSave (nickname);
     }
 }
@@ -54,7 +54,7 @@ void NicknameDialog::showError (const juce::String& message)
 {
     hintLabel_.setVisible (false); // they share a line
     errorLabel_.setText (message, juce::dontSendNotification);
-    saveButton_.setEnabled (true);
+    communityLook::setWaiting (saveButton_, false);
 }
 
 void NicknameDialog::close (bool wasSaved)
