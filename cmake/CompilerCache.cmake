@@ -6,6 +6,7 @@ if(ccache_program)
     set(ccache_launcher
         "${CMAKE_COMMAND}" -E env
         "CCACHE_BASEDIR=${trees_parent}"
+        CCACHE_DEPEND=1
         CCACHE_NOHASHDIR=1
         CCACHE_MAXSIZE=20G
         CCACHE_PCH_EXTSUM=1
@@ -37,9 +38,9 @@ function(precompile_header target header)
     if(CMAKE_CXX_COMPILER_ID MATCHES Clang)
         # CMake would name the header beside the precompiled file too, by a path that the cache takes literally.
         set(CMAKE_CXX_COMPILE_OPTIONS_USE_PCH -Xclang -include-pch -Xclang <PCH_FILE> PARENT_SCOPE)
-    endif()
 
-    # Clang's precompiled file names the tree it was made in, so the cache must not hand it to another.
-    string(MD5 tree "${CMAKE_BINARY_DIR}")
-    set_source_files_properties("${precompiled}.cxx" PROPERTIES COMPILE_DEFINITIONS KORVANE_TREE_${tree})
+        # Clang's precompiled file names the tree it was made in, so the cache must not hand it to another.
+        string(MD5 tree "${CMAKE_BINARY_DIR}")
+        set_source_files_properties("${precompiled}.cxx" PROPERTIES COMPILE_DEFINITIONS KORVANE_TREE_${tree})
+    endif()
 endfunction()
