@@ -186,7 +186,7 @@ CorePattern PatternLibrary::applyVariation (const CorePattern& pattern, PatternR
     juce::Random random;
     varyRow (row, roleToCategory (role), amount, random);
 
-    CorePattern varied;
+    CorePattern varied {};
     std::copy (row.begin(), row.end(), varied.begin());
     return varied;
 }
