@@ -159,6 +159,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         for (int request : { 1, 2 })
         {
             auto quieter = beats;
+            quieter.setSize (1, 6 * (int) signals::sampleRate, true); // enough for a tempo, and quick under the sanitizers
             quieter.applyGain (1.0f / (float) (1 + request));
             service.detectBPMAsync (quieter, signals::sampleRate, note (request));
         }
