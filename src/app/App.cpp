@@ -153,7 +153,11 @@ bool App::passesUnitTests()
     const juce::ScopedValueSetter<EventBus*> noBus (ServiceLocator::bus_, nullptr);
     const TemporaryHome home;
 
-    const auto outcome = runUnitTests ({}, [this] (const juce::String& line) { earlyLogger->logMessage (line); });
+    const auto outcome = runUnitTests ({}, [this] (const juce::String& line)
+                                       {
+                                           earlyLogger->logMessage (line);
+                                           std::cout << line << std::endl;
+                                       });
     useEarlyLogger(); // tests of the window's logger have replaced it
     return outcome.numFailed == 0;
 }

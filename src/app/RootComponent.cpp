@@ -165,6 +165,7 @@ RootComponent::~RootComponent()
 
     // Waits for lines in flight, so that none reaches the console while it is destroyed.
     RelayLogger::shared().setTarget (nullptr);
+    DebugFlags::enabled() = false; // the next window of this process starts without the developer view
     juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] === DESTRUCTOR END ==="));
 }
 
