@@ -21,10 +21,9 @@ juce::String claimName (const juce::String& wanted, juce::StringArray& taken)
     return name;
 }
 
-/** On a full disk the framework's copy may report success for a file cut short. */
-bool copyCompletely (const juce::File& source, const juce::File& target)
+bool copyWholeOrNothing (const juce::File& source, const juce::File& target)
 {
-    if (source.copyFileTo (target) && target.getSize() == source.getSize())
+    if (copyCompletely (source, target))
         return true;
 
     target.deleteFile();
@@ -52,7 +51,7 @@ BatchFolder collectBatchFolder (const std::vector<SongSlices>& songs, BatchFailu
         std::vector<juce::File> copies;
 
         for (const auto& slice : slices)
-            if (const auto copy = childNamed (batch.folder, name + "_" + slice.getFileName()); ! shouldStop() && copyCompletely (slice, copy))
+            if (const auto copy = childNamed (batch.folder, name + "_" + slice.getFileName()); ! shouldStop() && copyWholeOrNothing (slice, copy))
                 copies.push_back (copy);
 
         if (slices.isEmpty())

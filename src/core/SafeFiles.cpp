@@ -28,6 +28,11 @@ bool isWrittenCompletely (juce::FileOutputStream& stream)
     return stream.getStatus().wasOk() && stream.getFile().getSize() >= stream.getPosition();
 }
 
+bool copyCompletely (const juce::File& source, const juce::File& target)
+{
+    return source.copyFileTo (target) && target.getSize() == source.getSize();
+}
+
 bool keepUnreadableCopy (const juce::File& file)
 {
     if (! file.existsAsFile() || file.getSize() == 0)
@@ -36,8 +41,7 @@ bool keepUnreadableCopy (const juce::File& file)
     const auto stem = file.getFileNameWithoutExtension() + ".unreadable-" + juce::String (juce::Time::currentTimeMillis());
     const auto copy = nextFreeFile (file.getParentDirectory(), stem, "json");
 
-    // On a full disk the framework reports a cut-off copy as made.
-    if (file.copyFileTo (copy) && copy.getSize() == file.getSize())
+    if (copyCompletely (file, copy))
         return true;
 
     copy.deleteFile();

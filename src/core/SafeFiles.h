@@ -15,6 +15,11 @@ bool saveTextSafely (const juce::File& file, const juce::String& text);
 */
 bool isWrittenCompletely (juce::FileOutputStream& stream);
 
+/** The framework's copy, which calls one that a full disk cut off a success, with a check of the size. It replaces the
+    target and may leave a part behind, so the target is a new or a temporary file.
+*/
+bool copyCompletely (const juce::File& source, const juce::File& target);
+
 /** Before the first save replaces a store file that could not be understood: copies it beside itself
     as "<stem>.unreadable-<ms>.json". Returns true when there is nothing to keep or the copy stands;
     after a false the caller must not save.

@@ -137,7 +137,7 @@ static bool copyInto (const juce::File& folder, const juce::File& stem)
 {
     const auto copy = folder.getChildFile (juce::Uuid().toString() + ".part");
 
-    if (stem.copyFileTo (copy) && copy.getSize() == stem.getSize() && copy.replaceFileIn (childNamed (folder, stem.getFileName())))
+    if (copyCompletely (stem, copy) && copy.replaceFileIn (childNamed (folder, stem.getFileName())))
         return true;
 
     copy.deleteFile();

@@ -27,7 +27,7 @@ namespace
     bool copySafely (const juce::File& source, const juce::File& target)
     {
         const juce::TemporaryFile copy (target);
-        return source.copyFileTo (copy.getFile()) && copy.getFile().getSize() == source.getSize() && ! target.isDirectory()
+        return copyCompletely (source, copy.getFile()) && ! target.isDirectory()
                && copy.overwriteTargetFileWithTemporary();
     }
 } // namespace

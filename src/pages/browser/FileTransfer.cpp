@@ -106,7 +106,7 @@ bool copyWithoutReplacing (const juce::File& source, const juce::File& target)
     const juce::TemporaryFile temporary (target, target.getSiblingFile (".copy-" + juce::Uuid().toString()));
     const auto& copy = temporary.getFile();
 
-    return resolveLinks (source).copyFileTo (copy) && copy.getSize() == source.getSize()
+    return copyCompletely (resolveLinks (source), copy)
         && renameWithoutReplacing (copy, target) == Renaming::done;
 }
 
