@@ -1,6 +1,13 @@
 # The framework's modules, compiled once into a library that hands on its include folders and definitions.
 find_package(JUCE CONFIG REQUIRED)
 
+# Not asked of find_package: the framework's package answers only to its exact version.
+if(NOT JUCE_VERSION_MAJOR EQUAL 7)
+    set(found "JUCE ${JUCE_VERSION} in ${JUCE_DIR}")
+    unset(JUCE_DIR CACHE)
+    message(FATAL_ERROR "JUCE 7 is needed, not ${found}. Name the folder of JUCE 7's JUCEConfig.cmake in JUCE_DIR.")
+endif()
+
 set(framework_modules
     juce::juce_audio_basics
     juce::juce_audio_devices
@@ -49,8 +56,9 @@ find_package(PkgConfig REQUIRED)
 pkg_check_modules(soundtouch REQUIRED IMPORTED_TARGET soundtouch)
 target_link_libraries(korvane_dsp_libraries INTERFACE PkgConfig::soundtouch)
 
-find_path(pocketfft_include_dir gemmi/third_party/pocketfft_hdronly.h REQUIRED)
-target_include_directories(korvane_dsp_libraries SYSTEM INTERFACE "${pocketfft_include_dir}")
+# Debian 12 has no package of pocketfft, but gemmi-dev carries its one header.
+find_path(pocketfft_header_dir pocketfft_hdronly.h PATH_SUFFIXES gemmi/third_party REQUIRED)
+target_include_directories(korvane_dsp_libraries SYSTEM INTERFACE "${pocketfft_header_dir}")
 if(KORVANE_SANITIZE)
     # Its aligned allocation asks for sizes that the sanitizers refuse; this makes it use plain memory.
     target_compile_definitions(korvane_dsp_libraries INTERFACE _LIBCPP_HAS_NO_ALIGNED_ALLOCATION)

@@ -1,6 +1,6 @@
 #include "analysis/Autocorrelation.h"
 
-#include <gemmi/third_party/pocketfft_hdronly.h>
+#include <pocketfft_hdronly.h>
 
 #include <complex>
 #include <numeric>

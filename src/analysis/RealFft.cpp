@@ -1,6 +1,6 @@
 #include "analysis/RealFft.h"
 
-#include <gemmi/third_party/pocketfft_hdronly.h>
+#include <pocketfft_hdronly.h>
 
 namespace kv5
 {

@@ -2,7 +2,7 @@
 
 #include "core/Juce.h"
 
-#include <soundtouch/SoundTouch.h>
+#include <SoundTouch.h>
 
 namespace kv5
 {

@@ -1,7 +1,7 @@
 #include "separation/SpectralSeparator.h"
 #include "core/ErrorText.h"
 
-#include <gemmi/third_party/pocketfft_hdronly.h>
+#include <pocketfft_hdronly.h>
 
 #include <string_view>
 

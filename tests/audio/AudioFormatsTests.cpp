@@ -40,7 +40,7 @@ Bytes patched (Bytes file, const char* name, size_t offset, const Bytes& bytes)
 }
 
 /** Silent frames: one at 320 kbit/s, the others at 32. */
-Bytes variableRateMp3 (int numMp3Frames)
+[[maybe_unused]] Bytes variableRateMp3 (int numMp3Frames)
 {
     auto file = "\xff\xfb\xe0\x04"s + Bytes (1040, '\0');
 
