@@ -100,17 +100,20 @@ struct SamplePreviewCacheTests : juce::UnitTest
             for (int i = 0; i < 50; ++i)
                 files.add (wav (folder, juce::String (i) + ".wav", 400));
 
+            Notices notices;
+
             {
-                Notices notices;
                 kv5::SamplePreviewCache cache (formats);
                 cache.addListener (&notices);
                 cache.requestPreload (files, false);
 
-                while (cache.getStats().numEntries == 0)
+                // By the second entry the notice of the first is on its way.
+                while (cache.getStats().numEntries < 2)
                     juce::Thread::sleep (1);
             }
 
             deliverPostedMessages();
+            expect (notices.loaded.isEmpty() && notices.batchSize == 0);
         }
     }
 

@@ -99,19 +99,10 @@ struct EffectRackTests : juce::UnitTest
         for (const auto& entry : parameterCatalogue())
             checkLifecycle (entry.effectType);
 
-        beginTest ("every control reaches a parameter of its effect");
-        auto numControls = 0;
-
+        beginTest ("every effect has one set of controls, and each of them reaches a parameter of its own");
         for (const auto& entry : parameterCatalogue())
-            for (const auto& control : entry.parameters)
-            {
-                const auto read = [&] (float value) { return makeEffect (entry.effectType, { { control.id.toRawUTF8(), value } })->getParameter (control.id); };
-                expectLessThan (read (control.minValue), read (control.maxValue), entry.effectType + " " + control.id);
-                ++numControls;
-            }
+            checkControls (entry);
 
-        expectEquals ((int) parameterCatalogue().size(), 20);
-        expectEquals (numControls, 92);
         expect (parametersOfEffect ("Compressor").empty());
         expectEquals (parametersOfEffect ("delay")[2].choices[14], juce::String ("1/32d"));
     }
@@ -132,6 +123,19 @@ struct EffectRackTests : juce::UnitTest
             expectLessThan (peakOf (runOn (hiss)), 2.0f * loudest, what + ", noise");
             expectLessThan (peakOf (toneOut), loudest, what + ", sine");
             expectLessThan (steepnessOf (toneOut, sampleRate), allowedSteepness (entry.effectType, extreme), what + ", click");
+        }
+    }
+
+    void checkControls (const CatalogueEntry& entry)
+    {
+        expect (! entry.parameters.empty() && &parametersOfEffect (entry.effectType) == &entry.parameters, entry.effectType);
+        std::set<juce::String> ids;
+
+        for (const auto& control : entry.parameters)
+        {
+            const auto read = [&] (float value) { return makeEffect (entry.effectType, { { control.id.toRawUTF8(), value } })->getParameter (control.id); };
+            expectLessThan (read (control.minValue), read (control.maxValue), entry.effectType + " " + control.id);
+            expect (ids.insert (control.id).second, entry.effectType + " " + control.id);
         }
     }
 

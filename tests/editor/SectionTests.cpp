@@ -73,6 +73,7 @@ struct EditorSectionTests : juce::UnitTest
                 types.insert (entry.type);
 
         expectEquals (types.size(), parameterCatalogue().size());
+        expectEquals (types.size(), strip.getEntries().size(), "an effect without controls");
 
         auto& viewport = *findWidgets<juce::Viewport> (strip).front();
         expect (viewport.getViewArea().contains (strip.getEntries().back().button->getBounds()));
