@@ -1,7 +1,6 @@
-#include "support/TemporaryFolder.h"
+#include "core/TemporaryHome.h"
 
 #include <benchmark/benchmark.h>
-#include <cstdlib>
 
 /** Keeps the program's log out of the results. */
 struct SilentLogger : juce::Logger
@@ -11,13 +10,8 @@ struct SilentLogger : juce::Logger
 
 int main (int argc, char** argv)
 {
+    static const kv5::TemporaryHome home;
     const juce::ScopedJuceInitialiser_GUI framework;
-
-    // Stems and tempos are kept as in the program, but not among the user's own.
-    const TemporaryFolder home;
-
-    for (const auto* variable : { "HOME", "TMPDIR" })
-        setenv (variable, home.get().getFullPathName().toRawUTF8(), 1);
 
     SilentLogger silentLogger;
     juce::Logger::setCurrentLogger (&silentLogger);

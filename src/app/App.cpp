@@ -4,6 +4,7 @@
 #include "core/MultiLogger.h"
 #include "core/RelayLogger.h"
 #include "core/SafeFiles.h"
+#include "core/TemporaryHome.h"
 #include "core/Text.h"
 #include "core/UnitTestRun.h"
 #include "audio/AudioDeviceService.h"
@@ -50,41 +51,6 @@ static void writePortablePointer()
     else
         log ("[App] WARNING: failed to write VST3 portable pointer at " + pointer.getFullPathName());
 }
-
-/** Keeps the unit tests, which write settings and caches, away from the user's own. */
-class TemporaryHome
-{
-public:
-    TemporaryHome() : folder (juce::File::createTempFile ("home"))
-    {
-        folder.createDirectory();
-
-        for (auto& [name, value] : variables)
-        {
-            value = juce::SystemStats::getEnvironmentVariable (name, {});
-            setenv (name, folder.getFullPathName().toRawUTF8(), true);
-        }
-    }
-
-    ~TemporaryHome()
-    {
-        for (const auto& [name, value] : variables)
-        {
-            if (value.isNotEmpty())
-                setenv (name, value.toRawUTF8(), true);
-            else
-                unsetenv (name);
-        }
-
-        folder.deleteRecursively();
-    }
-
-private:
-    const juce::File folder;
-    std::array<std::pair<const char*, juce::String>, 3> variables { { { "HOME", {} }, { "CFFIXED_USER_HOME", {} }, { "TMPDIR", {} } } };
-
-    JUCE_DECLARE_NON_COPYABLE (TemporaryHome)
-};
 
 static bool unitTestsRequested()
 {

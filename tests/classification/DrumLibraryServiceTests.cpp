@@ -1,6 +1,6 @@
 #include "classification/DrumLibraryService.h"
 #include "classification/SpotlightBrowser.h"
-#include "support/TemporaryFolder.h"
+#include "core/TemporaryHome.h"
 
 namespace kv5
 {
@@ -12,9 +12,7 @@ struct DrumLibraryServiceTests : juce::UnitTest
     void runTest() override
     {
         const juce::ScopedValueSetter noIndex (SpotlightBrowser::sSearchTool, juce::File());
-        const TemporaryFolder home;
-        const auto previousHome = juce::SystemStats::getEnvironmentVariable ("HOME", {});
-        setenv ("HOME", home.get().getFullPathName().toRawUTF8(), 1);
+        const TemporaryHome home;
 
         const auto builtIn = home.getChildFile ("Music/Samples");
         const auto own = home.getChildFile ("Breaks");
@@ -60,8 +58,6 @@ struct DrumLibraryServiceTests : juce::UnitTest
         builtIn.createDirectory();
         expect (restarted.load() && restarted.getRootFolders() == std::vector { own, builtIn });
         expect (! restarted.getConfigFile().loadFileAsString().containsChar ('\n'));
-
-        setenv ("HOME", previousHome.toRawUTF8(), 1);
     }
 };
 

@@ -1,3 +1,4 @@
+#include "core/TemporaryHome.h"
 #include "core/UnitTestRun.h"
 #include "support/LogTap.h"
 
@@ -6,6 +7,7 @@
 /** Runs the tests whose names or categories are given, all of them without any. Fails when one failed or none ran. */
 int main (int argc, char* argv[])
 {
+    static const kv5::TemporaryHome home;
     const juce::ScopedJuceInitialiser_GUI framework;
     LogTap::install();
     const juce::StringArray wanted (argv + 1, argc - 1);

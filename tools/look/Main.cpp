@@ -4,6 +4,7 @@
 #include "audio/MidiMappingService.h"
 #include "community/MentorService.h"
 #include "core/AppAccess.h"
+#include "core/TemporaryHome.h"
 #include "separation/SModeService.h"
 
 #include <iostream>
@@ -93,6 +94,7 @@ int main (int numArguments, char** arguments)
         return 1;
     }
 
+    static const kv5::TemporaryHome home;
     const juce::ScopedJuceInitialiser_GUI framework;
     const juce::StringArray wanted (arguments + 2, numArguments - 2);
     auto allWritten = true;
