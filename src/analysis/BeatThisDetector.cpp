@@ -1,6 +1,7 @@
 #include "analysis/BeatThisDetector.h"
 
 #include "analysis/BeatThis.h"
+#include "analysis/UpperMedian.h"
 #include "core/DataPaths.h"
 #include "core/Text.h"
 #include "audio/MonoMix.h"
@@ -42,14 +43,6 @@ std::shared_ptr<BeatThis::BeatThis> sharedModel (const juce::String& path)
     }
 
     return model;
-}
-
-/** The upper of the two middle values when their number is even. */
-double medianOf (std::vector<double> values)
-{
-    const auto middle = values.begin() + (std::ptrdiff_t) (values.size() / 2);
-    std::nth_element (values.begin(), middle, values.end());
-    return *middle;
 }
 
 /** The indices of the beats whose neighbours on both sides are about one median interval away. */
@@ -206,7 +199,7 @@ BeatThisDetector::Result BeatThisDetector::tempoFromBeats (std::vector<double> b
 
     std::vector<double> intervals (beats.size() - 1);
     std::transform (beats.begin() + 1, beats.end(), beats.begin(), intervals.begin(), std::minus<>());
-    const auto median = medianOf (intervals);
+    const auto median = upperMedian (intervals);
 
     if (median <= shortestIntervalSeconds)
     {

@@ -1,6 +1,7 @@
 #include "analysis/SpectralFluxDetector.h"
 
 #include "analysis/SpectralFlux.h"
+#include "analysis/UpperMedian.h"
 
 #include <algorithm>
 #include <limits>
@@ -124,12 +125,7 @@ std::vector<juce::int64> SpectralFluxDetector::enforceMinSpacing (const std::vec
 
 float SpectralFluxDetector::median (std::vector<float> values)
 {
-    if (values.empty())
-        return 0.0f;
-
-    const auto middle = values.begin() + (std::ptrdiff_t) (values.size() / 2);
-    std::nth_element (values.begin(), middle, values.end());
-    return *middle;
+    return upperMedian (std::move (values));
 }
 
 } // namespace kv5

@@ -1,6 +1,7 @@
 #include "classification/ClassificationService.h"
 
 #include "analysis/RealFft.h"
+#include "audio/Levels.h"
 
 #include <numeric>
 
@@ -51,16 +52,6 @@ Samples magnitudesAround (const juce::AudioBuffer<float>& buffer, int hitStart)
     return magnitudes;
 }
 
-double sumOfSquares (const Samples& values, size_t begin, size_t end)
-{
-    double sum = 0.0;
-
-    for (auto i = begin; i < end; ++i)
-        sum += juce::square ((double) values[i]);
-
-    return sum;
-}
-
 SpectralFingerprint::Bands bandLevels (const Samples& magnitudes, double sampleRate)
 {
     const auto binOf = [sampleRate] (double hz) { return (size_t) std::min (hz * frameSize / sampleRate, numBins - 1.0); };
@@ -70,7 +61,7 @@ SpectralFingerprint::Bands bandLevels (const Samples& magnitudes, double sampleR
     {
         const auto begin = binOf (SpectralFingerprint::bandFreqLow[band]);
         const auto end = binOf (SpectralFingerprint::bandFreqHigh[band]) + 1;
-        levels[band] = (float) std::sqrt (sumOfSquares (magnitudes, begin, end) / (double) (end - begin));
+        levels[band] = (float) std::sqrt (sumOfSquares (magnitudes.data() + begin, (int) (end - begin)) / (double) (end - begin));
     }
 
     return levels;
@@ -112,8 +103,8 @@ int countZeroCrossings (const Samples& samples)
 float decayAfter (const Samples& hit, size_t peakIndex)
 {
     const auto middle = peakIndex + (hit.size() - peakIndex) / 2;
-    const auto early = sumOfSquares (hit, peakIndex, middle);
-    return early > silentLevel ? (float) (1.0 - std::sqrt (sumOfSquares (hit, middle, hit.size()) / early)) : 0.0f;
+    const auto early = sumOfSquares (hit.data() + peakIndex, (int) (middle - peakIndex));
+    return early > silentLevel ? (float) (1.0 - std::sqrt (sumOfSquares (hit.data() + middle, (int) (hit.size() - middle)) / early)) : 0.0f;
 }
 
 void measureShape (const Samples& hit, double sampleRate, ml::SpectralFingerprint& fingerprint)
@@ -122,7 +113,7 @@ void measureShape (const Samples& hit, double sampleRate, ml::SpectralFingerprin
     const auto peakIndex = (size_t) (loudest - hit.begin());
     const auto peak = std::abs (*loudest);
     const auto length = (double) hit.size();
-    const auto rms = std::sqrt (sumOfSquares (hit, 0, hit.size()) / length);
+    const auto rms = std::sqrt (sumOfSquares (hit.data(), (int) hit.size()) / length);
 
     fingerprint.attackTimeMs = (float) std::min ((double) peakIndex / sampleRate / longestAttackSeconds, 1.0);
     fingerprint.zeroCrossingRate = (float) std::min (2.0 * countZeroCrossings (hit) / length, 1.0);

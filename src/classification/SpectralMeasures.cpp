@@ -1,4 +1,5 @@
 #include "classification/SpectralMeasures.h"
+#include "analysis/HannWindow.h"
 #include "analysis/RealFft.h"
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
@@ -105,12 +106,8 @@ Spectrum::Spectrum (Sound sound)
         return;
 
     std::vector<float> windowed ((size_t) size, 0.0f);
-
-    for (int i = 0; i < sound.numSamples; ++i)
-    {
-        const auto phase = juce::MathConstants<float>::twoPi * (float) i / (float) (sound.numSamples - 1);
-        windowed[(size_t) i] = sound.samples[i] * (0.5f - 0.5f * std::cos (phase));
-    }
+    std::copy_n (sound.samples, sound.numSamples, windowed.begin());
+    applySymmetricHann (windowed.data(), sound.numSamples);
 
     std::vector<std::complex<float>> bins (magnitudes.size());
     RealFft (size).transform (windowed.data(), bins.data());

@@ -314,12 +314,6 @@ void SpectralSeparateDialog::applyPatterns()
 }
 
 //==============================================================================
-void SpectralSeparateDialog::RateConverter::prepareToPlay (int blockSize, double deviceRate)
-{
-    setResamplingRatio (sourceRate > 0.0 && deviceRate > 0.0 ? sourceRate / deviceRate : 1.0);
-    ResamplingAudioSource::prepareToPlay (blockSize, deviceRate);
-}
-
 void SpectralSeparateDialog::setupAudio()
 {
     logLine ("Setting up audio...");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "audio/DeviceRateResampler.h"
 #include "core/TaggedLog.h"
 #include "core/Worker.h"
 #include "audio/BufferAudioSource.h"
@@ -87,15 +88,6 @@ private:
         std::optional<ShapedBands::PerBand<BandPattern>> patterns;
     };
 
-    /** Keeps the loop's pitch on a device of any rate. */
-    struct RateConverter : juce::ResamplingAudioSource
-    {
-        RateConverter (juce::AudioSource& source, double rateOfSource) : ResamplingAudioSource (&source, false, 2), sourceRate (rateOfSource) {}
-        void prepareToPlay (int blockSize, double deviceRate) override;
-
-        const double sourceRate;
-    };
-
     static constexpr TaggedLog logLine { "[SpectralSeparateDialog] " };
 
     void addCrossoverControls();
@@ -134,7 +126,7 @@ private:
 
     std::shared_ptr<const juce::AudioBuffer<float>> playedBuffer; ///< What the source's buffer refers to.
     BufferAudioSource audioSource;
-    RateConverter rateConverter { audioSource, sampleRate };
+    DeviceRateResampler rateConverter { audioSource, sampleRate };
     juce::AudioSourcePlayer audioPlayer;
     int playingBand = -1;
 

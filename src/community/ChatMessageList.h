@@ -13,9 +13,6 @@ public:
 
     juce::int64 getMessageId() const noexcept { return id_; }
 
-    /** The message itself, or the notice that stands for it. */
-    const juce::String& getBodyText() const noexcept { return body_; }
-
     /** Takes that width and the height that the text then needs. */
     void setWidth (int width);
 

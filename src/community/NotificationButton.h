@@ -19,7 +19,6 @@ public:
     NotificationButton();
 
     void setMode (Mode newMode);
-    Mode getMode() const noexcept { return mode; }
 
     void paintButton (juce::Graphics&, bool highlighted, bool down) override;
 

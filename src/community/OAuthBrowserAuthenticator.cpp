@@ -5,6 +5,7 @@
 #include "core/ErrorText.h"
 #include "core/Json.h"
 #include "core/TaggedLog.h"
+#include "core/Text.h"
 
 #include <random>
 
@@ -50,11 +51,6 @@ void trace (const juce::String& text)
     static std::mutex mutex;
     const std::lock_guard lock (mutex);
     getLogDirectory().getChildFile ("oauth_debug.txt").appendText ("[" + juce::Time::getCurrentTime().toString (true, true, true, false) + "] " + text + "\n");
-}
-
-juce::String trueOrFalse (bool value)
-{
-    return value ? "true" : "false";
 }
 
 AuthResult failure (const juce::String& logText, const juce::String& error)

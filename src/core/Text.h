@@ -11,10 +11,20 @@ inline juce::String utf8 (const char* text)
     return juce::String::fromUTF8 (text);
 }
 
-/** For the log. */
+// For the log.
 inline juce::String yesOrNo (bool value)
 {
     return value ? "YES" : "NO";
+}
+
+inline juce::String trueOrFalse (bool value)
+{
+    return value ? "true" : "false";
+}
+
+inline juce::String onOrOff (bool value)
+{
+    return value ? "ON" : "OFF";
 }
 
 } // namespace kv5

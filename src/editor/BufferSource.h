@@ -53,9 +53,6 @@ public:
         return use (effectsProcessor);
     }
 
-    /** Runs the chain over a whole sample at the loaded rate, from silence. Tails lengthen the sample. */
-    void renderOffline (juce::AudioBuffer<float>& audio) { effectsProcessor.renderWhole (audio, loadedSampleRate); }
-
     void prepareToPlay (int samplesPerBlockExpected, double newSampleRate) override;
     void releaseResources() override {}
     void getNextAudioBlock (const juce::AudioSourceChannelInfo& info) override;

@@ -115,7 +115,6 @@ void DynamicEffectsProcessor::prepare (const juce::dsp::ProcessSpec& spec)
     livePiece.setSize ((int) spec.numChannels, EffectProcessor::maxLiveBlockSize);
     currentSpec = spec;
     isPrepared = true;
-    ++revision;
 
     forEachEffect ([this] (EffectProcessor& effect) { effect.prepare (currentSpec); });
 }
@@ -215,7 +214,6 @@ void DynamicEffectsProcessor::removeEffect (const juce::String& effectId)
     const auto hasTheId = [&] (const EffectEntry& entry) { return entry.effectId == effectId; };
 
     entries.erase (std::remove_if (entries.begin(), entries.end(), hasTheId), entries.end());
-    ++revision;
 }
 
 void DynamicEffectsProcessor::clearAllEffects()
@@ -224,7 +222,6 @@ void DynamicEffectsProcessor::clearAllEffects()
 
     trace (tag, "Clearing all ", entries.size(), " effects from chain");
     entries.clear();
-    ++revision;
 }
 
 void DynamicEffectsProcessor::setEffectEnabled (const juce::String& effectId, bool shouldBeEnabled)
@@ -232,10 +229,7 @@ void DynamicEffectsProcessor::setEffectEnabled (const juce::String& effectId, bo
     const juce::ScopedLock held (lock);
 
     if (auto* effect = findEffect (effectId))
-    {
         effect->setEnabled (shouldBeEnabled);
-        ++revision;
-    }
 }
 
 void DynamicEffectsProcessor::setEffectParameter (const juce::String& effectId, const juce::String& parameterId, float value)
@@ -243,10 +237,7 @@ void DynamicEffectsProcessor::setEffectParameter (const juce::String& effectId, 
     const juce::ScopedLock held (lock);
 
     if (auto* effect = findEffect (effectId))
-    {
         effect->setParameter (parameterId, value);
-        ++revision;
-    }
 }
 
 EffectProcessor* DynamicEffectsProcessor::findEffect (const juce::String& effectId) const

@@ -66,9 +66,6 @@ public:
     EffectProcessor* findEffect (const juce::String& effectId) const;
     juce::StringArray getEffectIds() const;
 
-    /** Rises with every prepare() and every change of the list or its effects: a render stays valid until it does. */
-    juce::uint64 getRevision() const noexcept { return revision; }
-
     const juce::CriticalSection& getLock() const noexcept { return lock; }
 
     // The chain's own effect of each type, never one of the list. Only the first two are in the signal's way.
@@ -100,7 +97,6 @@ private:
     void processLivePiece (juce::AudioBuffer<float>& block, int start, int numSamples) noexcept;
 
     juce::CriticalSection lock;
-    std::atomic<juce::uint64> revision { 0 };
 
     std::vector<EffectEntry> entries;
     juce::dsp::ProcessSpec currentSpec { 44100.0, 512, 2 };

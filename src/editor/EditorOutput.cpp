@@ -9,18 +9,9 @@ namespace kv5
 
 static constexpr TaggedLog logLine { "[WaveEditorView] " };
 
-static constexpr double fallbackRate = 48000.0;
 static constexpr int hostBlockSize = 1024;
 
-void EditorOutput::Resampler::prepareToPlay (int samplesPerBlockExpected, double deviceRate)
-{
-    const auto rate = deviceRate > 0.0 ? deviceRate : fallbackRate;
-    setResamplingRatio (fileRate / rate);
-    ResamplingAudioSource::prepareToPlay (samplesPerBlockExpected, rate);
-}
-
-//==============================================================================
-EditorOutput::EditorOutput (juce::AudioSource& source) : resampler_ (source) {}
+EditorOutput::EditorOutput (juce::AudioSource& source) : resampler_ (source, 44100.0) {}
 
 EditorOutput::~EditorOutput()
 {
@@ -36,7 +27,7 @@ void EditorOutput::prepareFor (const juce::String& fileName, double fileRate)
 
     // Off the route meanwhile, because the resampler would otherwise grow its buffer on the audio thread.
     detach();
-    resampler_.fileRate = fileRate;
+    resampler_.setSourceRate (fileRate);
     attach();
 
     const auto deviceRate = getDeviceRate();
@@ -86,7 +77,7 @@ double EditorOutput::getDeviceRate() const
 {
     auto* device = audioService_ != nullptr ? audioService_->getDeviceManager().getCurrentAudioDevice() : nullptr;
     const auto rate = device != nullptr ? device->getCurrentSampleRate() : previewService_ != nullptr ? previewService_->sampleRate.load() : 0.0;
-    return rate > 0.0 ? rate : fallbackRate;
+    return rate > 0.0 ? rate : DeviceRateResampler::fallbackRate;
 }
 
 } // namespace kv5

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "audio/DeviceRateResampler.h"
 
 namespace kv5
 {
@@ -22,22 +22,12 @@ public:
     void prepareFor (const juce::String& fileName, double fileRate);
 
 private:
-    /** Keeps the pitch when the device changes its rate. */
-    class Resampler : public juce::ResamplingAudioSource
-    {
-    public:
-        explicit Resampler (juce::AudioSource& source) : ResamplingAudioSource (&source, false, 2) {}
-        void prepareToPlay (int samplesPerBlockExpected, double deviceRate) override;
-
-        std::atomic<double> fileRate { 44100.0 };
-    };
-
     void findRoute();
     void attach();
     void detach();
     double getDeviceRate() const;
 
-    Resampler resampler_;
+    DeviceRateResampler resampler_;
     juce::AudioSourcePlayer audioSourcePlayer_;
     AudioDeviceService* audioService_ = nullptr;
     PluginPreviewService* previewService_ = nullptr;

@@ -102,9 +102,6 @@ public:
     void setParameterValue (const juce::String& id, float value);
     float getParameterValue (const juce::String& id) const;
 
-    /** Empty while no effect is shown. */
-    const juce::String& getCurrentEffect() const noexcept { return currentEffect; }
-
     void paint (juce::Graphics&) override;
     void resized() override;
 

@@ -323,11 +323,6 @@ void WaveEditorState::flushAutosave()
         timerCallback();
 }
 
-void WaveEditorState::clearCurrentFile()
-{
-    currentFile = juce::File();
-}
-
 void WaveEditorState::beginSession (const juce::File& file)
 {
     flushAutosave();

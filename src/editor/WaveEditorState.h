@@ -90,9 +90,6 @@ public:
     /** Writes a pending autosave now. Destruction drops it. */
     void flushAutosave();
 
-    /** Autosaves write nothing until a file becomes current again. */
-    void clearCurrentFile();
-
     /** Before turning to another sample: flushes, then makes the file current, or the default one for File(). */
     void beginSession (const juce::File& file);
 

@@ -1,5 +1,6 @@
 #include "patterns/AudioPatternExtractor.h"
 #include "analysis/Autocorrelation.h"
+#include "analysis/HannWindow.h"
 #include "analysis/SpectralFlux.h"
 #include "audio/AudioFileIO.h"
 #include "classification/SpectralMeasures.h"
@@ -317,10 +318,7 @@ float AudioPatternExtractor::computeDominantFrequency (const float* samples, int
     const auto length = (size_t) juce::jlimit (0, hitFftSize, numSamples);
     std::array<float, hitFftSize> frame {};
     std::copy_n (samples, length, frame.begin());
-
-    if (length >= 2)
-        for (size_t i = 0; i < length; ++i)
-            frame[i] *= 0.5f - 0.5f * std::cos (juce::MathConstants<float>::twoPi * (float) i / (float) (length - 1));
+    applySymmetricHann (frame.data(), (int) length);
 
     std::array<std::complex<float>, hitFftSize / 2 + 1> bins;
     ensureFFTSize (hitFftSize);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "patterns/RandomChoice.h"
 #include "patterns/StepPattern.h"
 
 #include <random>
@@ -50,7 +51,7 @@ private:
     juce::StringArray genreNames;
     int totalPatterns = 0;
     bool isLoaded = false;
-    std::mt19937 rng { std::random_device() () };
+    std::mt19937 rng = makeSeededEngine();
 
     JUCE_DECLARE_NON_COPYABLE (MidiPatternDatabase)
 };

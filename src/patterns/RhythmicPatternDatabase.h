@@ -1,5 +1,6 @@
 #pragma once
 
+#include "patterns/RandomChoice.h"
 #include "patterns/StepPattern.h"
 
 #include <random>
@@ -64,7 +65,7 @@ private:
 
     mutable std::mutex mutex;
     Contents contents;
-    mutable std::mt19937 rng { std::random_device() () };
+    mutable std::mt19937 rng = makeSeededEngine();
     std::atomic<bool> loaded { false };
 
     JUCE_DECLARE_NON_COPYABLE (RhythmicPatternDatabase)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/JsonStoreFile.h"
+#include "patterns/RandomChoice.h"
 #include "patterns/UserPattern.h"
 
 #include <random>
@@ -94,7 +95,7 @@ private:
 
     mutable std::mutex listMutex;
     std::vector<UserPattern> patterns;
-    mutable std::mt19937 rng { std::random_device() () };
+    mutable std::mt19937 rng = makeSeededEngine();
 
     JUCE_DECLARE_NON_COPYABLE (UserPatternDatabase)
 };

@@ -1,5 +1,6 @@
 #include "processing/PreSliceProcessingService.h"
 
+#include "core/Text.h"
 #include "processing/ProcessingParamGroups.h"
 
 namespace kv5
@@ -8,16 +9,6 @@ namespace kv5
 static void log (const juce::String& message)
 {
     juce::Logger::writeToLog ("[PreSliceProcessing] " + message);
-}
-
-static const char* trueOrFalse (bool value)
-{
-    return value ? "true" : "false";
-}
-
-static const char* onOrOff (bool value)
-{
-    return value ? "ON" : "OFF";
 }
 
 PreSliceProcessingService::PreSliceProcessingService()
@@ -139,7 +130,7 @@ void PreSliceProcessingService::render (juce::AudioBuffer<float>& buffer, double
     resetAndLog();
 
     const auto& settings = chain.getParams();
-    log ("  Processing chain: Gate=" + juce::String (onOrOff (settings.gateEnabled)) + " -> NYComp=" + onOrOff (settings.compressorEnabled)
+    log ("  Processing chain: Gate=" + onOrOff (settings.gateEnabled) + " -> NYComp=" + onOrOff (settings.compressorEnabled)
          + " (amount=" + juce::String (settings.compressionAmount) + "%) -> Limiter=" + onOrOff (settings.limiterEnabled));
 
     runStages (buffer, false);
@@ -242,11 +233,11 @@ void PreSliceProcessingService::setParams (const ProcessingParams& newParams)
     log ("=== setParams START ===");
     changeParams ([&] (ProcessingParams& p) { p = newParams; });
 
-    log ("  Gate: enabled=" + juce::String (trueOrFalse (newParams.gateEnabled)) + ", threshold="
+    log ("  Gate: enabled=" + trueOrFalse (newParams.gateEnabled) + ", threshold="
          + juce::String (newParams.gateThreshold) + "dB");
-    log ("  NY Compression: enabled=" + juce::String (trueOrFalse (newParams.compressorEnabled)) + ", amount="
+    log ("  NY Compression: enabled=" + trueOrFalse (newParams.compressorEnabled) + ", amount="
          + juce::String (newParams.compressionAmount) + "%");
-    log ("  Limiter: enabled=" + juce::String (trueOrFalse (newParams.limiterEnabled)) + ", ceiling="
+    log ("  Limiter: enabled=" + trueOrFalse (newParams.limiterEnabled) + ", ceiling="
          + juce::String (newParams.limiterCeiling) + "dB");
     log ("=== setParams END ===");
 }

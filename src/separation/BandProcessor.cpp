@@ -1,4 +1,5 @@
 #include "separation/BandProcessor.h"
+#include "audio/Levels.h"
 
 namespace kv5
 {
@@ -87,16 +88,10 @@ juce::AudioBuffer<float> BandProcessor::computeDisplayBuffer (const juce::AudioB
 
 std::vector<float> BandProcessor::computeWaveformPeaks (const juce::AudioBuffer<float>& buffer, int numPoints)
 {
-    std::vector<float> peaks ((size_t) numPoints, 0.0f);
-    const auto numSamples = buffer.getNumSamples();
+    auto peaks = peakOfEachColumn (buffer, { 0, buffer.getNumSamples() }, numPoints);
 
-    if (peaks.empty() || numSamples == 0)
-        return peaks;
-
-    const auto samplesPerPoint = juce::jmax (1, numSamples / numPoints);
-
-    for (int point = 0; point < juce::jmin (numPoints, numSamples); ++point)
-        peaks[(size_t) point] = juce::jmin (1.0f, buffer.getMagnitude (point * samplesPerPoint, samplesPerPoint));
+    for (auto& peak : peaks)
+        peak = juce::jmin (1.0f, peak);
 
     return peaks;
 }

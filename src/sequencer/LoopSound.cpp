@@ -1,5 +1,6 @@
 #include "sequencer/LoopSound.h"
 
+#include "analysis/HannWindow.h"
 #include "core/TaggedLog.h"
 #include "analysis/RealFft.h"
 #include "patterns/LoopMeasures.h"
@@ -122,9 +123,8 @@ SpectralFingerprint::Bands LoopSound::measureBands (int start) const
     const auto length = std::min (audio.getNumSamples() - start, frameSize);
     const auto* samples = audio.getReadPointer (0, start);
     std::vector<float> frame (frameSize);
-
-    for (int i = 0; i < length; ++i)
-        frame[(size_t) i] = samples[i] * (length < 2 ? 1.0f : 0.5f - 0.5f * std::cos (juce::MathConstants<float>::twoPi * (float) i / (float) (length - 1)));
+    std::copy_n (samples, length, frame.begin());
+    applySymmetricHann (frame.data(), length);
 
     std::vector<std::complex<float>> bins (frameSize / 2 + 1);
     RealFft (frameSize).transform (frame.data(), bins.data());

@@ -91,7 +91,6 @@ public:
     int getStepsPerBar() const noexcept { return grid_.getStepsPerBar(); }
     int getBars() const noexcept { return grid_.bars; }
     double getTempo() const noexcept { return grid_.tempo; }
-    double getSwing() const noexcept { return grid_.swing; } ///< In percent.
 
     bool getCell (int row, int step) const noexcept;
     const StepData& getStepData (int row, int step) const noexcept;

@@ -19,11 +19,6 @@ namespace
         renderAgainItem
     };
 
-    juce::String trueOrFalse (bool value)
-    {
-        return value ? "true" : "false";
-    }
-
     bool copySafely (const juce::File& source, const juce::File& target)
     {
         const juce::TemporaryFile copy (target);

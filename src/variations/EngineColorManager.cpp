@@ -26,7 +26,12 @@ const EngineColorManager::Engine* EngineColorManager::find (EngineType type)
 
 juce::StringArray EngineColorManager::getKeysForMenus()
 {
-    return { "simple", "dynamic", "creative", "impact", "direct_morph", "spectral_clone", "power_synth", "ddsp_noise" };
+    juce::StringArray keys;
+
+    for (const auto& engine : engines)
+        keys.add (engine.key);
+
+    return keys;
 }
 
 EngineColorManager::EngineColorManager()

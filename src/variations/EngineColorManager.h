@@ -28,10 +28,11 @@ public:
         juce::uint32 argb;
     };
 
+    /** In the order in which the user is offered them, which is not that of the types. */
     static constexpr Engine engines[] = {
         { EngineType::Simple, "simple", 0xff00ff88 },
-        { EngineType::Creative, "creative", 0xffff69b4 },
         { EngineType::Dynamic, "dynamic", 0xffffd700 },
+        { EngineType::Creative, "creative", 0xffff69b4 },
         { EngineType::Impact, "impact", 0xff00ffff },
         { EngineType::DirectMorph, "direct_morph", 0xff9370db },
         { EngineType::SpectralClone, "spectral_clone", 0xff32cd32 },
@@ -45,7 +46,6 @@ public:
     /** Null for a value that is no engine. */
     static const Engine* find (EngineType type);
 
-    /** The keys in the order in which the user is offered them, which is not that of the types. */
     static juce::StringArray getKeysForMenus();
 
     EngineColorManager();

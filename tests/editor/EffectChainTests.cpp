@@ -57,10 +57,8 @@ struct EffectChainTests : juce::UnitTest
         expectEquals (chain.findEffect ("delay")->getEffectName(), juce::String ("Chorus"));
         expectEquals (distance (rendered (*chain.createCopy(), noise (2, 100)), noise (2, 100)), 0.0f);
 
-        const auto revision = chain.getRevision();
         chain.clearAllEffects();
         expectEquals (traced.count ("[DynamicEffectsProcessor] Clearing all 2 effects from chain"), 1);
-        expect (chain.getRevision() > revision);
 
         beginTest ("the fixed compressor and EQ come first, then the list; the other fixed effects stay out");
         chain.prepare ({ 44100.0, 64, 2 });
@@ -92,10 +90,8 @@ struct EffectChainTests : juce::UnitTest
         auto block = noise (2, 512);
         chain.processLive (block);
 
-        const auto revision = chain.getRevision();
         expectEquals (distance (rendered (chain, sample), first), 0.0f);
         expectEquals (distance (rendered (*chain.createCopy(), sample), first), 0.0f);
-        expect (chain.getRevision() == revision);
     }
 
     void testLiveEcho()

@@ -209,7 +209,7 @@ struct EditorShellTests : juce::UnitTest
         expectEquals (editor.source.fadeOut.load(), 0.8f);
 
         auto fresh = signals::kick();
-        editor.source.renderOffline (fresh);
+        editor.source.withChain ([&] (auto& chain) { chain.renderWhole (fresh, signals::sampleRate); });
         expectEquals (largestDifference (editor.preview(), fresh), 0.0f);
         expectEquals (largestDifference (editor.leave(), firstExport), 0.0f);
 

@@ -118,9 +118,6 @@ struct WaveEditorStateTests : juce::UnitTest
         expect (! state.loadFromFile (second));
         state.setFadePositions (0.75, 1.0);
         state.flushAutosave();
-        state.clearCurrentFile();
-        state.setFadePositions (0.0, 1.0);
-        state.flushAutosave();
         expect (fadeInOf (first) == 0.5 && fadeInOf (second) == 0.75);
     }
 

@@ -1,5 +1,6 @@
 #include "editor/compact/WaveEditorWaveformViewer.h"
 
+#include "audio/Levels.h"
 #include "editor/Colors.h"
 #include "editor/Trace.h"
 
@@ -33,12 +34,8 @@ void WaveEditorWaveformViewer::rebuildDisplayData()
 {
     const auto numSamples = audioBuffer.getNumSamples();
     const auto numColumns = getWidth() > 0 ? getWidth() : numColumnsWithoutWidth;
-    const auto samplesPerColumn = std::max (1, numSamples / numColumns);
 
-    displayData.assign (numSamples > 0 ? (size_t) numColumns : 0, 0.0f);
-
-    for (int column = 0; column < std::min (numColumns, numSamples); ++column)
-        displayData[(size_t) column] = audioBuffer.getMagnitude (column * samplesPerColumn, samplesPerColumn);
+    displayData = kv5::peakOfEachColumn (audioBuffer, { 0, numSamples }, numSamples > 0 ? numColumns : 0);
 }
 
 void WaveEditorWaveformViewer::setZoomLevel (double level)

@@ -1,5 +1,6 @@
 #include "editor/effects/Glitch.h"
 
+#include "audio/Levels.h"
 #include "editor/effects/EffectTools.h"
 
 namespace kv4juce
@@ -33,12 +34,7 @@ double energyOf (const juce::AudioBuffer<float>& buffer, int start, int numSampl
     auto energy = 0.0;
 
     for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
-    {
-        const auto* samples = buffer.getReadPointer (channel, start);
-
-        for (int i = 0; i < numSamples; ++i)
-            energy += (double) samples[i] * samples[i];
-    }
+        energy += kv5::sumOfSquares (buffer.getReadPointer (channel, start), numSamples);
 
     return energy;
 }

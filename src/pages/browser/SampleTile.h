@@ -44,7 +44,7 @@ public:
     class EngineDotButton : public juce::Button
     {
     public:
-        EngineDotButton (const juce::String& engine, juce::Colour dotColour);
+        explicit EngineDotButton (const juce::String& engine);
 
         bool hitTest (int x, int y) override;
         void paintButton (juce::Graphics& g, bool highlighted, bool pressed) override;
@@ -131,9 +131,9 @@ public:
     juce::ToggleButton selectToggle_;
     CircleButton variationButton_;
     RecycleButton recycleButton_;
-    EngineDotButton simpleDot_ { "simple", juce::Colour (0xff00ff88) };
-    EngineDotButton creativeDot_ { "creative", juce::Colour (0xffff69b4) };
-    EngineDotButton impactDot_ { "impact", juce::Colour (0xff00ffff) };
+    EngineDotButton simpleDot_ { "simple" };
+    EngineDotButton creativeDot_ { "creative" };
+    EngineDotButton impactDot_ { "impact" };
     juce::AudioThumbnail thumbnail_; ///< Of length 0 until it is loaded.
 
     std::function<void (bool selected)> onSelectionChanged_;

@@ -1,5 +1,6 @@
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/SampleTile.h"
+#include "variations/EngineColorManager.h"
 
 namespace kv5
 {
@@ -106,7 +107,8 @@ void Tile::RecycleButton::paintButton (juce::Graphics& g, bool highlighted, bool
 }
 
 //==============================================================================
-Tile::EngineDotButton::EngineDotButton (const juce::String& engine, juce::Colour dotColour) : Button (engine), colour (dotColour), engineId (engine)
+Tile::EngineDotButton::EngineDotButton (const juce::String& engine)
+    : Button (engine), colour (EngineColorManager::find (EngineColorManager::typeOf (engine))->argb), engineId (engine)
 {
     setTooltip (engine.substring (0, 1).toUpperCase() + engine.substring (1) + " engine");
 }

@@ -24,11 +24,6 @@ namespace
 
     /** Outlives the window, as the sampler's switches do. */
     size_t midiMode = 0;
-
-    juce::String onOrOff (bool isOn)
-    {
-        return isOn ? "ON" : "OFF";
-    }
 } // namespace
 
 void SModePage::addButton (juce::Button& button, const juce::String& tooltip, std::function<void()> onClick)

@@ -1,4 +1,5 @@
 #include "pages/smode/SegmentAudio.h"
+#include "audio/Levels.h"
 
 #include <numeric>
 
@@ -7,23 +8,6 @@ namespace kv5::smode
 namespace
 {
     constexpr float silenceDecibels = -40.0f;
-
-    double sumOfSquares (const float* samples, int numSamples) noexcept
-    {
-        // Several sums, so that no addition waits for the one before it.
-        constexpr int numSums = 8;
-        double sums[numSums] {};
-        int done = 0;
-
-        for (; done + numSums <= numSamples; done += numSums)
-            for (int i = 0; i < numSums; ++i)
-                sums[i] += (double) samples[done + i] * samples[done + i];
-
-        for (; done < numSamples; ++done)
-            sums[0] += (double) samples[done] * samples[done];
-
-        return std::accumulate (std::begin (sums), std::end (sums), 0.0);
-    }
 } // namespace
 
 double sampleRateOf (const SModeSegmentModel& model) noexcept

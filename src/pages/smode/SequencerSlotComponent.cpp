@@ -1,4 +1,5 @@
 #include "pages/smode/SequencerSlotComponent.h"
+#include "audio/Levels.h"
 #include "audio/MidiMappingService.h"
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
@@ -111,11 +112,10 @@ namespace
     juce::Path makeEnvelope (const juce::AudioBuffer<float>& audio, juce::Range<int> frames)
     {
         const auto numColumns = std::min (frames.getLength(), numPathColumns);
-        const auto framesPerColumn = frames.getLength() / numColumns;
-        std::vector<float> heights;
+        auto heights = peakOfEachColumn (audio, frames, numColumns);
 
-        for (int column = 0; column < numColumns; ++column)
-            heights.push_back (pathHalfHeight * std::min (1.0f, audio.getMagnitude (frames.getStart() + column * framesPerColumn, framesPerColumn)));
+        for (auto& height : heights)
+            height = pathHalfHeight * std::min (1.0f, height);
 
         juce::Path path;
         path.startNewSubPath (0.0f, pathHalfHeight);

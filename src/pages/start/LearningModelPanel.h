@@ -45,7 +45,6 @@ public:
     void refreshManualCount();
     void refreshCustomCategories();
 
-    const std::vector<CategoryStats>& getCategoryStats() const noexcept { return categoryStats; }
     int getTotalSamples() const noexcept { return totalSamples; }
     int getManualCount() const noexcept { return manualCount; }
 

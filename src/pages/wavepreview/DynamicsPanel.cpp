@@ -1,6 +1,7 @@
 #include "pages/wavepreview/DynamicsPanel.h"
 
 #include "processing/ProcessingParamGroups.h"
+#include "ui/TextQuestion.h"
 
 namespace kv5
 {
@@ -125,21 +126,12 @@ void DynamicsPanel::fillPresetBox()
 
 void DynamicsPanel::askForPresetName()
 {
-    static constexpr auto fieldName = "presetName";
-
-    auto* question = new juce::AlertWindow ("Save Preset", "Enter a name for these settings:", juce::MessageBoxIconType::QuestionIcon);
-    question->addTextEditor (fieldName, {});
-    question->getTextEditor (fieldName)->setExplicitFocusOrder (1);
-    question->addButton ("Save", 1, juce::KeyPress (juce::KeyPress::returnKey));
-    question->addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
-
-    const auto onAnswer = [panel = SafePointer<DynamicsPanel> (this), question] (int button)
-    {
-        if (button == 1 && panel != nullptr)
-            panel->savePreset (question->getTextEditorContents (fieldName).trim());
-    };
-
-    question->enterModalState (true, juce::ModalCallbackFunction::create (onAnswer), true);
+    askForText ({ juce::MessageBoxIconType::QuestionIcon, "Save Preset", "Enter a name for these settings:", {}, {}, "Save" },
+                [panel = SafePointer<DynamicsPanel> (this)] (const juce::String& name)
+                {
+                    if (panel != nullptr)
+                        panel->savePreset (name.trim());
+                });
 }
 
 void DynamicsPanel::savePreset (const juce::String& name)

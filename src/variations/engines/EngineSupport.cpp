@@ -1,4 +1,5 @@
 #include "variations/engines/EngineSupport.h"
+#include "audio/Levels.h"
 #include "audio/MonoMix.h"
 
 namespace kv5::engine
@@ -14,11 +15,6 @@ constexpr float highestUnguardedPeak = 0.95f;
 constexpr float inaudibleStep = 0.001f;
 constexpr double fadeInSeconds = 0.0003;
 constexpr double fadeOutSeconds = 0.004;
-
-double sumOfSquares (const float* samples, int numSamples) noexcept
-{
-    return std::inner_product (samples, samples + numSamples, samples, 0.0, std::plus<>(), std::multiplies<double>());
-}
 
 } // namespace
 
