@@ -32,6 +32,17 @@ void BufferSource::setProcessedPreviewBuffer (SharedAudio preview)
         position = std::max (0, length - 1);
 }
 
+void BufferSource::setProcessedPreviewBuffer (SharedAudio preview, const EditHandles& handles)
+{
+    const juce::ScopedLock lock (bufferLock);
+
+    setProcessedPreviewBuffer (std::move (preview));
+    fadeIn = handles.fadeIn;
+    fadeOut = handles.fadeOut;
+    trimStart = handles.trimStart;
+    trimEnd = handles.trimEnd;
+}
+
 void BufferSource::handOver (SharedAudio newBuffer, SharedAudio newPreview)
 {
     {
@@ -101,9 +112,9 @@ void BufferSource::followChanges (bool isContinuing) noexcept
     {
         next.audio = getHeardAudio();
         next.isProcessed = next.audio == processedPreviewBuffer;
+        next.range = getRangeOf (next.audio);
     }
 
-    next.range = getRangeOf (next.audio);
     next.gain = gain;
 
     const auto hasChanged = next.audio != current.audio || ! (next.range == current.range) || std::abs (next.gain - current.gain) > 0.0f;

@@ -32,6 +32,9 @@ public:
     /** Heard while previewMode is on. A position beyond its end moves to its last frame. */
     void setProcessedPreviewBuffer (SharedAudio preview);
 
+    /** The same with handles that are fractions of the new preview: no block has the one without the other. */
+    void setProcessedPreviewBuffer (SharedAudio preview, const EditHandles& handles);
+
     /** Never null. */
     const SharedAudio& getBuffer() const noexcept { return buffer; }
     double getLoadedSampleRate() const noexcept { return loadedSampleRate; }

@@ -14,6 +14,23 @@ int frameAt (float fraction, int numFrames) noexcept
 }
 } // namespace
 
+EditHandles EditHandles::afterLengthChange (int oldNumFrames, int newNumFrames) const noexcept
+{
+    const EditedRange before (*this, oldNumFrames);
+    auto moved = *this;
+
+    moved.trimStart = before.start < newNumFrames ? (float) before.start / (float) newNumFrames : 0.0f;
+
+    // The end cuts off the same share of what follows the start, so the two never cross.
+    moved.trimEnd = 1.0f - (1.0f - trimEnd) * (1.0f - moved.trimStart) / (1.0f - trimStart);
+
+    // A short fade under a long tail grows rather than count as unset.
+    if (before.fadeInLength > 0)
+        moved.fadeIn = juce::jlimit (std::nextafter (unsetFadeIn, 1.0f), 1.0f, (float) before.fadeInLength / (float) EditedRange (moved, newNumFrames).length);
+
+    return moved;
+}
+
 EditedRange::EditedRange (const EditHandles& handles, int numFrames) noexcept
 {
     const auto trimmed = juce::Range<int>::between (frameAt (handles.trimStart, numFrames), frameAt (handles.trimEnd, numFrames));

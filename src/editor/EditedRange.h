@@ -9,6 +9,11 @@ namespace kv4juce
 struct EditHandles
 {
     float fadeIn = 0.0f, fadeOut = 1.0f, trimStart = 0.0f, trimEnd = 1.0f;
+
+    /** For the same sound with a longer or shorter tail. The trim start and the fade-in stay on their frames, unless
+        the start's is gone; the trim end and the fade-out move with the tail.
+    */
+    EditHandles afterLengthChange (int oldNumFrames, int newNumFrames) const noexcept;
 };
 
 /** The handles as frames of one sample. Playback and export both go by it, so they agree to the frame. */

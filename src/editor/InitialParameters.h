@@ -5,7 +5,7 @@
 namespace kv4juce
 {
 
-/** The values that a new entry starts with. A strip that came from a sample's session has a set of its own. */
-ParameterValues getInitialParameters (const juce::String& type, bool isRestoredStrip);
+/** The values that a new entry starts with. What is not among them starts at the effect's own default. */
+ParameterValues getInitialParameters (const juce::String& type);
 
 } // namespace kv4juce

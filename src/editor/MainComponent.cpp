@@ -9,7 +9,7 @@ MainComponent::MainComponent (const juce::String& presetFolder) : presetManager 
     trace ("[MainComponent] ctor: begin");
     addAndMakeVisible (waveformSection);
     connectHandles();
-    createEffectsSection (false);
+    createEffectsSection();
     addAndMakeVisible (parameterPanel);
 
     parameterPanel.onParameterChanged = [this] (const juce::String& parameterId, float value)
@@ -68,6 +68,7 @@ void MainComponent::loadSample (juce::AudioBuffer<float> audio, double sampleRat
     sampleIndex = -1;
     dropWaitingAction();
 
+    numFramesUnderHandles = audio.getNumSamples();
     waveformSection.setAudioData (std::move (audio), sampleRate, std::move (envelope));
     updateWaveformWithEffects();
 }
@@ -80,21 +81,29 @@ void MainComponent::updateWaveformWithEffects()
 
 void MainComponent::showRendered (const PreviewRenderer::Render& render)
 {
-    bufferSource->setProcessedPreviewBuffer (render.audio);
-
     if (render.audio == nullptr)
     {
+        bufferSource->setProcessedPreviewBuffer (nullptr);
         dropWaitingAction();
         return notify ("There is not enough memory to run these effects over the sample");
     }
 
+    const auto numFrames = render.audio->getNumSamples();
+    const auto numFramesBefore = std::exchange (numFramesUnderHandles, numFrames).value_or (numFrames);
+    auto handles = waveformSection.getHandles();
+
+    if (numFrames != numFramesBefore)
+        handles = handles.afterLengthChange (numFramesBefore, numFrames);
+
+    bufferSource->setProcessedPreviewBuffer (render.audio, handles);
     bufferSource->previewMode = true;
 
     // Drawn as after a drag, without the listening gain, or the waveform would jump between two sizes.
-    auto& viewer = waveformSection.getViewer();
-    viewer.setProcessedEnvelope (render.envelope);
-    viewer.updateDisplayWaveformWithProcessing();
-    viewer.repaint();
+    waveformSection.getViewer().setProcessedEnvelope (render.envelope);
+    waveformSection.setHandles (handles);
+
+    if (numFrames != numFramesBefore)
+        storeHandles();
 
     if (! renderer.isBusy())
         juce::NullCheckedInvocation::invoke (std::exchange (afterRender, nullptr));

@@ -72,7 +72,7 @@ private:
     void notify (const juce::String& text) const;
 
     // MainComponentEffects.cpp
-    void createEffectsSection (bool isForRestoredSession);
+    void createEffectsSection ();
     void selectEffect (const juce::String& id, const juce::String& type);
     void effectAdded (const juce::String& id, const juce::String& type, const ParameterValues& initialValues);
     void effectRemoved (const juce::String& id);
@@ -95,7 +95,7 @@ private:
     void loadEditSession();
     void saveEditSession();
     void restoreEffects();
-    void clearEffects();
+    void clearEdit();
 
     WaveEditorState sessionState;
     PresetManager presetManager;
@@ -111,6 +111,9 @@ private:
 
     juce::String samplePath; ///< Empty for a sample without a session of its own.
     int sampleIndex = -1;
+
+    /** The length that the handles are fractions of. A restored session's are of its first render, which is yet to come. */
+    std::optional<int> numFramesUnderHandles;
 
     std::function<void()> afterRender;
     PreviewRenderer renderer;

@@ -11,7 +11,7 @@ static bool differ (float a, float b) noexcept
     return std::abs (a - b) > 1.0e-6f;
 }
 
-void MainComponent::createEffectsSection (bool isForRestoredSession)
+void MainComponent::createEffectsSection()
 {
     effectsSection = std::make_unique<EffectsSection>();
     auto& strip = *effectsSection;
@@ -22,10 +22,10 @@ void MainComponent::createEffectsSection (bool isForRestoredSession)
     strip.getPresetManager = [this] { return &presetManager; };
     strip.onNotice = [this] (const auto& text) { notify (text); };
 
-    // What a preset leaves out was heard at the effect's own default, whatever new entries of this strip start with.
-    strip.onEffectAdded = [this, isForRestoredSession] (const juce::String& id, const juce::String& type)
+    // What a preset leaves out was heard at the effect's own default, whatever new entries start with.
+    strip.onEffectAdded = [this] (const juce::String& id, const juce::String& type)
     {
-        effectAdded (id, type, effectsSection->isApplyingPreset() ? ParameterValues() : getInitialParameters (type, isForRestoredSession));
+        effectAdded (id, type, effectsSection->isApplyingPreset() ? ParameterValues() : getInitialParameters (type));
     };
 
     strip.getEffectParameters = [this] (const juce::String& id)

@@ -33,31 +33,23 @@ void MainComponent::loadEditSession()
         return;
 
     const auto file = getEditSessionFile (samplePath);
-    sessionState.beginSession (file);
+
+    // A file that exists gets autosaves only once it has been read: a damaged one stays until the edits are applied.
+    sessionState.beginSession (file.existsAsFile() ? juce::File() : file);
+    clearEdit();
 
     if (! file.existsAsFile())
     {
         trace ("[MainComponent] No previous edit session found for sample: ", samplePath);
-        waveformSection.setHandles ({});
-        storeHandles();
-
-        for (const auto& effect : sessionState.listEffects())
-            sessionState.removeEffect (effect.id);
-
-        clearEffects();
         trace ("[MainComponent] Reset ALL edit state (fade/trim/effects) for new sample");
     }
     else if (! sessionState.loadFromFile (file))
     {
         trace ("[MainComponent] Failed to load session file: ", file.getFullPathName());
-        sessionState.beginSession ({}); // the file stays until the user applies the edits
-        waveformSection.setHandles ({});
-        storeHandles();
     }
     else
     {
-        createEffectsSection (true);
-        clearEffects();
+        createEffectsSection();
         restoreEffects();
 
         if (const auto& entries = effectsSection->getEntries(); ! entries.empty())
@@ -66,6 +58,7 @@ void MainComponent::loadEditSession()
         const auto [fadeIn, fadeOut] = sessionState.getFadePositions();
         const auto [trimStart, trimEnd] = sessionState.getTrimPositions();
         waveformSection.setHandles ({ (float) fadeIn, (float) fadeOut, (float) trimStart, (float) trimEnd });
+        numFramesUnderHandles.reset();
 
         trace ("[MainComponent] Loaded previous edit session for sample: ", samplePath);
         trace ("[MainComponent] Session file: ", file.getFullPathName());
@@ -102,9 +95,14 @@ void MainComponent::restoreEffects()
     }
 }
 
-/** Leaves the state as it is. */
-void MainComponent::clearEffects()
+void MainComponent::clearEdit()
 {
+    waveformSection.setHandles ({});
+    storeHandles();
+
+    for (const auto& effect : sessionState.listEffects())
+        sessionState.removeEffect (effect.id);
+
     withChain ([] (auto& chain) { chain.clearAllEffects(); });
     effectsSection->clearAllEffects();
     effectParameterValues.clear();

@@ -120,6 +120,17 @@ void WaveformViewer::showTrimChange()
     repaint();
 }
 
+void WaveformViewer::setHandles (const EditHandles& newHandles)
+{
+    fadeIn = limit (0.0f, 1.0f, newHandles.fadeIn);
+    fadeOut = limit (0.0f, 1.0f, newHandles.fadeOut);
+    trimEnd = limit (minTrimGap, 1.0f, newHandles.trimEnd);
+    trimStart = limit (0.0f, trimEnd - minTrimGap, newHandles.trimStart);
+
+    updateDisplayWaveformWithProcessing();
+    repaint();
+}
+
 void WaveformViewer::setGain (float newGainDb)
 {
     gainDb = newGainDb;

@@ -54,9 +54,12 @@ public:
     void setFadeIn (float position);
     void setFadeOut (float position);
 
-    /** Each stays 0.01 away from the other, so to restore a pair, set the start to 0 first. */
+    /** Each stays 0.01 away from the other. */
     void setTrimStart (float position);
     void setTrimEnd (float position);
+
+    /** Moves all four at once, wherever they stood. Calls nobody. */
+    void setHandles (const EditHandles& newHandles);
 
     void setGain (float newGainDb);
 

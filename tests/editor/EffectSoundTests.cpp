@@ -35,7 +35,7 @@ struct EffectSoundTests : juce::UnitTest
             { "eq6",         { { "mid2_freq", 20000.0f } },                         "mid2_freq", 5000.0f },
             { "limiter",     { { "ceiling", -6.0f } },                              "gain", -3.098f },
             { "limiter",     { { "auto_gain", 0.4f }, { "ceiling", -6.0f } },       "gain", 0.0f },
-            { "limiter",     { { "ceiling", -6.0f }, { "auto_gain", 0.5f } },       "gain", 6.0f },
+            { "limiter",     { { "ceiling", -6.0f }, { "auto_gain", 0.5f } },       "gain", -3.098f },
             { "delay",       { { "note_division_index", 2.5f } },                   "note_division_index", 2.0f },
             { "flanger",     { { "feedback", -2.0f } },                             "feedback", -1.0f },
             { "distortion",  { { "limiter_enabled", 0.5f } },                       "limiter_enabled", 0.0f },
@@ -139,7 +139,7 @@ struct EffectSoundTests : juce::UnitTest
             { { { "note_division_index", 12.0f } }, 6 * 375 },
             { { { "tempo_sync", 0.0f }, { "delay_ms", 10.0f } }, 6 * 10 },
             { { { "note_division_index", 10.0f }, { "bpm", 1.0f }, { "feedback", 0.95f } }, 32 * 4000 },
-            { { { "feedback", 0.0f } }, 0 },
+            { { { "feedback", 0.0f } }, 250 },
             { { { "extend_tail", 0.0f } }, 0 },
         };
 
@@ -175,11 +175,21 @@ struct EffectSoundTests : juce::UnitTest
         expectWithinAbsoluteError (stopped.getSample (0, 8000), std::sqrt (speed) * (6000.0f + played) / 10000.0f, 0.001f);
         expectLessThan (peakOf (stopped, 9999), 0.0001f);
 
-        beginTest ("a reversed sound starts and ends on its own samples");
-        const auto reversed = run ("reverse", {}, slope);
+        beginTest ("a reversal is crossfaded only where it meets untouched sound");
+        const struct { Settings settings; int first, last; int firstFrom, lastFrom; } reversals[] {
+            { {},                                               0,    9999, 9999, 0 },
+            { { { "mode", 1.0f } },                             0,    9999, 9999, 0 },
+            { { { "mode", 1.0f }, { "region_end", 0.5f } },     0,    4999, 4999, 4999 },
+            { { { "mode", 1.0f }, { "region_start", 0.5f } },   5000, 9999, 5000, 5000 },
+        };
 
-        for (const auto& [at, from] : { std::pair (0, 0), { 256, 9743 }, { 9999, 9999 } })
-            expectWithinAbsoluteError (reversed.getSample (0, at), slope.getSample (0, from), 1.0e-6f);
+        for (const auto& c : reversals)
+        {
+            const auto reversed = run ("reverse", c.settings, slope);
+
+            for (const auto& [at, from] : { std::pair (c.first, c.firstFrom), { c.last, c.lastFrom } })
+                expectWithinAbsoluteError (reversed.getSample (0, at), slope.getSample (0, from), 1.0e-6f, "row " + juce::String (&c - reversals));
+        }
     }
 };
 

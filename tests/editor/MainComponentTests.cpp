@@ -81,7 +81,7 @@ struct EditorShellTests : juce::UnitTest
     {
         for (const auto test : { &EditorShellTests::testOneSignal, &EditorShellTests::testPanel, &EditorShellTests::testSessions,
                                  &EditorShellTests::testDamagedSession, &EditorShellTests::testLastRun, &EditorShellTests::testPresets,
-                                 &EditorShellTests::testPresetOnRestoredStrip, &EditorShellTests::testMixing })
+                                 &EditorShellTests::testRestoredStrip, &EditorShellTests::testMixing, &EditorShellTests::testTails })
         {
             const CleanEditorHome home;
             const TemporaryFolder presets;
@@ -130,6 +130,50 @@ struct EditorShellTests : juce::UnitTest
 
         expect (editor.rightClick (0, "Un-bypass"));
         expectGreaterThan (largestDifference (editor.preview(), signals::kick()), 0.1f);
+
+        beginTest ("what is heard goes no further than a file can");
+        editor.add ("Limiter");
+        editor.panel().setParameterValue ("gain", 12.0f);
+        const auto hot = editor.preview();
+        expectEquals (hot.getMagnitude (0, hot.getNumSamples()), 1.0f);
+    }
+
+    void testTails (const juce::File& presets)
+    {
+        beginTest ("the trim start and the fade-in stay on their frames while tails come and go, also out of the session");
+        Editor editor (presets);
+        const auto heardRange = [&]
+        {
+            const auto numFrames = editor.preview().getNumSamples();
+            return EditedRange ({ editor.source.fadeIn, editor.source.fadeOut, editor.source.trimStart, editor.source.trimEnd }, numFrames);
+        };
+
+        editor.open ("/tmp/kick.wav");
+        editor.shell.getWaveformSection().setHandles ({ 0.1f, 1.0f, 0.1f, 1.0f });
+        const auto dry = heardRange();
+
+        editor.add ("Delay");
+        const auto wet = heardRange();
+        expectEquals (wet.start, dry.start);
+        expectEquals (wet.fadeInLength, dry.fadeInLength);
+        expectEquals (wet.start + wet.length, editor.preview().getNumSamples());
+        expectEquals (editor.leave().getNumSamples(), wet.length);
+
+        editor.open ("/tmp/kick.wav");
+        expect (heardRange() == wet);
+        editor.rightClick (0, "Bypass");
+        expect (heardRange() == dry);
+
+        beginTest ("trims in a tail that is gone still leave something to hear");
+
+        for (const auto trimStart : { 0.04f, 0.5f })
+        {
+            editor.rightClick (0, "Un-bypass");
+            editor.preview();
+            editor.shell.getWaveformSection().setHandles ({ 0.0f, 1.0f, trimStart, trimStart + 0.3f });
+            editor.rightClick (0, "Bypass");
+            expectGreaterThan (heardRange().length, dry.length / 10);
+        }
     }
 
     void testPanel (const juce::File& presets)
@@ -137,7 +181,7 @@ struct EditorShellTests : juce::UnitTest
         beginTest ("the panel of a new effect shows what is heard, on a first and on a restored strip");
         Editor editor (presets);
 
-        for (const auto numStoredOfChorus : { 5, 3 })
+        for (int visit = 0; visit < 2; ++visit)
         {
             editor.open ("/tmp/kick.wav");
 
@@ -149,9 +193,6 @@ struct EditorShellTests : juce::UnitTest
                     expectWithinAbsoluteError (editor.panel().getParameterValue (spec.id),
                                                editor.source.withChain ([&] (auto& chain) { return chain.findEffect ("new")->getParameter (spec.id); }),
                                                0.006f, type + " " + spec.id);
-
-                if (type == "chorus")
-                    expectEquals ((int) parameterValuesFromVar (editor.strip().getEffectParameters ("new")).size(), numStoredOfChorus);
 
                 editor.rightClick (0, "Remove");
             }
@@ -187,6 +228,7 @@ struct EditorShellTests : juce::UnitTest
         editor.panel().setParameterValue ("ceiling", -6.0f);
         expectWithinAbsoluteError (editor.panel().getParameterValue ("gain"), -3.1f, 0.01f);
         editor.add ("Delay");
+        editor.preview();
         section.setHandles ({ 0.2f, 0.8f, 0.5f, 0.9f });
         const auto firstExport = editor.leave();
 
@@ -221,7 +263,7 @@ struct EditorShellTests : juce::UnitTest
 
     void testDamagedSession (const juce::File& presets)
     {
-        beginTest ("a damaged session stays until the edits are applied");
+        beginTest ("a sample with a damaged session opens clean, and the file stays until the edits are applied");
         const auto session = MainComponent::getEditSessionFile ("/tmp/kick.wav");
         session.create();
         session.replaceWithText ("[1");
@@ -232,10 +274,15 @@ struct EditorShellTests : juce::UnitTest
         editor.add ("Tremolo");
         expect (pumpMessagesUntil ([] { return WaveEditorState::getDefaultSessionFile().loadFileAsString().contains ("tremolo"); }));
         expectEquals (session.loadFileAsString(), juce::String ("[1"));
-        expectEquals (editor.describeStrip(), juce::String ("Reverse Tremolo"));
+        expectEquals (editor.describeStrip(), juce::String ("Tremolo"));
 
         editor.leave();
         expect (session.loadFileAsString().contains ("tremolo"));
+
+        beginTest ("what a session leaves out doesn't come from the sample before");
+        MainComponent::getEditSessionFile ("/tmp/other.wav").replaceWithText ("{}");
+        editor.open ("/tmp/other.wav");
+        expectEquals (editor.describeStrip(), juce::String());
     }
 
     void testLastRun (const juce::File& presets)
@@ -266,9 +313,9 @@ struct EditorShellTests : juce::UnitTest
         expectEquals (numFetches, 0);
     }
 
-    void testPresetOnRestoredStrip (const juce::File& presets)
+    void testRestoredStrip (const juce::File& presets)
     {
-        beginTest ("a preset sounds the same on a strip whose new entries start with other values");
+        beginTest ("new effects and presets sound the same on a restored strip");
         Editor editor (presets);
         editor.open ("/tmp/kick.wav");
         editor.add ("Reverse");
@@ -277,6 +324,9 @@ struct EditorShellTests : juce::UnitTest
         const auto saved = editor.leave();
 
         editor.open ("/tmp/kick.wav");
+        expect (editor.rightClick (0, "Remove") && editor.rightClick (0, "Remove") && editor.add ("Reverse") && editor.add ("Tapestop"));
+        expectEquals (largestDifference (editor.preview(), saved), 0.0f);
+
         expect (editor.loadPreset());
         expectEquals (largestDifference (editor.preview(), saved), 0.0f);
         expectEquals (editor.panel().getParameterValue ("tempo_sync"), 0.0f);

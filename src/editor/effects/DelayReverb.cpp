@@ -23,7 +23,7 @@ void appendSilence (juce::AudioBuffer<float>& buffer, int numSamples)
 int countAudibleRepeats (float feedback) noexcept
 {
     if (feedback <= 0.0001f)
-        return 0;
+        return 1; // the first echo needs no feedback
 
     return std::min ((int) std::ceil (std::log (inaudible) / std::log (feedback)), mostRepeats);
 }

@@ -163,7 +163,7 @@ void LimiterProcessor::parameterChanged (size_t row, float oldValue)
 
         case autoGain:
             if (isOn (autoGain))
-                store (gain, -get (ceiling));
+                lowerGainWithCeiling();
 
             break;
     }

@@ -191,14 +191,9 @@ EditHandles WaveformSection::getHandles() const noexcept
 
 void WaveformSection::setHandles (const EditHandles& handles)
 {
-    waveformViewer.setFadeIn (handles.fadeIn);
-    waveformViewer.setFadeOut (handles.fadeOut);
-    syncFades(); // the view reports fades only now and then
-
-    // Each trim stops at the other, so the start goes out of the way first.
-    waveformViewer.setTrimStart (0.0f);
-    waveformViewer.setTrimEnd (handles.trimEnd);
-    waveformViewer.setTrimStart (handles.trimStart);
+    waveformViewer.setHandles (handles);
+    syncFades();
+    syncTrims();
 }
 
 void WaveformSection::syncFades()
