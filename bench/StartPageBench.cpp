@@ -1,12 +1,14 @@
 #include "pages/start/InitialPage.h"
+#include "support/MessageLoop.h"
 
 #include <benchmark/benchmark.h>
 
-/** One of the sixty frames of a second, in the software renderer. */
+/** One of the thirty frames of a second, in the software renderer. */
 static void drawStartPageFrame (benchmark::State& state)
 {
     kv5::InitialPage page;
     page.setSize (1100, 750);
+    pumpMessagesUntil ([&] { return page.arePicturesLoaded(); });
     juce::Image frame (juce::Image::RGB, page.getWidth(), page.getHeight(), false, juce::SoftwareImageType());
 
     for (auto _ : state)

@@ -5,6 +5,12 @@
 namespace kv5
 {
 
+juce::Image decodeEmbeddedImage (const char* name)
+{
+    const auto bytes = embeddedResource (name);
+    return juce::ImageFileFormat::loadFrom (bytes.data(), bytes.size());
+}
+
 juce::Image loadEmbeddedImage (const char* name)
 {
     const auto bytes = embeddedResource (name);
@@ -21,7 +27,7 @@ juce::Image findBackdropImage (juce::File folder)
                 if (const auto image = juce::ImageFileFormat::loadFrom (file); image.isValid())
                     return image;
 
-    return loadEmbeddedImage ("backdrop_png");
+    return decodeEmbeddedImage ("backdrop_png");
 }
 
 } // namespace kv5

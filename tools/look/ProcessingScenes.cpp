@@ -40,7 +40,7 @@ void shootJobs (Stage& stage)
     auto& root = stage.getRoot();
     auto& page = *findInside<kv5::ProcessingPage> (root);
     root.switchTo (kv5::RootComponent::processingPage);
-    pumpMessagesUntil ([&] { return findInside<kv5::LoadingAnimation> (page)->isSheetLoaded(); });
+    pumpMessagesUntil ([&] { return page.isBackdropLoaded() && findInside<kv5::LoadingAnimation> (page)->isSheetLoaded(); });
 
     for (const auto& job : jobs)
     {

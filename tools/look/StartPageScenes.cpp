@@ -2,6 +2,7 @@
 #include "../../tests/support/Widgets.h"
 #include "pages/start/CommunityBanner.h"
 #include "pages/start/DropZoneOverlay.h"
+#include "support/MessageLoop.h"
 
 static void shootStartPage (Stage& stage)
 {
@@ -11,9 +12,10 @@ static void shootStartPage (Stage& stage)
     const auto targets = findWidgets<kv5::AnimatedBackdropButton> (page);
 
     root.switchTo (kv5::RootComponent::startPage);
+    pumpMessagesUntil ([&] { return page.arePicturesLoaded(); });
     stage.shoot (root, "start-first");
 
-    constexpr int ticksToBrightest = 157;
+    constexpr int ticksToBrightest = 79;
 
     for (int tick = 0; tick < ticksToBrightest; ++tick)
         page.timerCallback();

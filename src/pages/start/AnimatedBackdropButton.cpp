@@ -3,7 +3,6 @@
 #include "core/Text.h"
 #include "pages/start/DropFilter.h"
 #include "pages/start/StartPageLook.h"
-#include "ui/Artwork.h"
 
 namespace kv5
 {
@@ -39,7 +38,6 @@ void paintDropInvitation (juce::Graphics& g, juce::Rectangle<float> bounds)
 AnimatedBackdropButton::AnimatedBackdropButton (const juce::String& labelText) : label (labelText)
 {
     setTitle (label);
-    ensureBackdropLoaded();
 }
 
 void AnimatedBackdropButton::setCaption (const juce::String& text)
@@ -48,10 +46,15 @@ void AnimatedBackdropButton::setCaption (const juce::String& text)
     repaint();
 }
 
-void AnimatedBackdropButton::ensureBackdropLoaded()
+void AnimatedBackdropButton::setBackdrop (const DriftingBackdrop& newBackdrop)
 {
-    if (! backdrop.isValid())
-        backdrop = DriftingBackdrop (findBackdropImage());
+    backdrop = newBackdrop;
+    repaint();
+}
+
+juce::Rectangle<int> AnimatedBackdropButton::getOpaqueArea() const
+{
+    return getBounds().reduced ((int) cardCorner / 2);
 }
 
 void AnimatedBackdropButton::updateAnimation()
@@ -91,12 +94,14 @@ void AnimatedBackdropButton::paint (juce::Graphics& g)
 
 void AnimatedBackdropButton::paintBackground (juce::Graphics& g, juce::Rectangle<float> bounds) const
 {
-    if (! backdrop.isValid())
+    if (! backdrop.isValid() || backdrop.getTile().hasAlphaChannel())
     {
         g.setColour (card);
         g.fillRoundedRectangle (bounds, cardCorner);
-        return;
     }
+
+    if (! backdrop.isValid())
+        return;
 
     const juce::Graphics::ScopedSaveState unclipped (g);
     clipToCard (g, bounds);

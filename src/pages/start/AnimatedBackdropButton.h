@@ -22,7 +22,11 @@ public:
     /** A smaller line below the label. */
     void setCaption (const juce::String& text);
 
-    void ensureBackdropLoaded();
+    /** The button is a plain card until it has one. */
+    void setBackdrop (const DriftingBackdrop& newBackdrop);
+
+    /** Where nothing shows through, in the parent's coordinates. */
+    juce::Rectangle<int> getOpaqueArea() const;
 
     /** One step of the drift: the button has no timer of its own. */
     void updateAnimation();

@@ -147,7 +147,9 @@ void InitialPage::CommunityBanner::timerCallback()
     if (! hovered && ! isFading() && hasSeveralSlides() && ++ticksShown >= ticksPerSlide)
     {
         ticksShown = 0;
-        nextSlide();
+
+        if (! StartPageLook::isMinimised (*this))
+            nextSlide();
     }
 }
 

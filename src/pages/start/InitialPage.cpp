@@ -4,6 +4,7 @@
 #include "pages/start/CommunityBanner.h"
 #include "pages/start/DropFilter.h"
 #include "pages/start/StartPageLook.h"
+#include "ui/Artwork.h"
 
 namespace kv5
 {
@@ -40,13 +41,15 @@ enum RecentsItem
     firstFileItem = 100
 };
 
-constexpr int framesPerSecond = 60;
+/** The backdrops move by less than a pixel a step and the picture by about one, so every second step is drawn. */
+constexpr int framesPerSecond = 30, stepsPerFrame = 2;
 } // namespace
 
 //==============================================================================
 InitialPage::InitialPage() : banner (std::make_unique<CommunityBanner>())
 {
     setOpaque (true);
+    loadPictures();
 
     if (const auto stored = settings.getProcessMode(); stored >= DrumStem && stored <= SMode)
         processMode = (ProcessMode) stored;
@@ -56,13 +59,26 @@ InitialPage::InitialPage() : banner (std::make_unique<CommunityBanner>())
     addBanner();
     showProcessMode();
 
-    startTimerHz (framesPerSecond);
     logLine ("Ready in mode " + juce::String (textsOf (processMode).name));
 }
 
 InitialPage::~InitialPage()
 {
     stopTimer();
+}
+
+void InitialPage::loadPictures()
+{
+    pictureLoader.add ([this] (const Worker::Job& job)
+                       {
+                           job.post ([this, pulsing = PulsingBackground (PulsingBackground::findPicture()), drifting = DriftingBackdrop (findBackdropImage())]
+                                     {
+                                         background = pulsing;
+                                         addTrackTarget.setBackdrop (drifting);
+                                         libraryTarget.setBackdrop (drifting);
+                                         repaint();
+                                     });
+                       });
 }
 
 void InitialPage::addModeButtons()
@@ -101,6 +117,7 @@ void InitialPage::addTargets()
 void InitialPage::addBanner()
 {
     banner->onBannerClicked = [this] { juce::NullCheckedInvocation::invoke (onOpenCommunity); };
+    banner->setBufferedToImage (true); // it stands still under most frames
     addAndMakeVisible (*banner);
 
     if (Endpoints::hasServer())
@@ -280,7 +297,10 @@ void InitialPage::resized()
 
 void InitialPage::paint (juce::Graphics& g)
 {
-    background.paint (g, getLocalBounds(), getDropZone());
+    juce::RectangleList<int> uncovered (getLocalBounds());
+    uncovered.subtract (addTrackTarget.getOpaqueArea());
+    uncovered.subtract (libraryTarget.getOpaqueArea());
+    background.paint (g, getLocalBounds(), uncovered, getDropZone());
 
     if (dragHighlight)
         StartPageLook::highlightDropZone (g, getDropZone().expanded (6).toFloat(), 2.0f);
@@ -296,11 +316,23 @@ void InitialPage::paintOverChildren (juce::Graphics& g)
     g.drawText ("right-click for recent files", getDropZone().removeFromBottom (32).withHeight (20), juce::Justification::centred, true);
 }
 
+void InitialPage::visibilityChanged()
+{
+    startTimerHz (isVisible() ? framesPerSecond : 0);
+}
+
 void InitialPage::timerCallback()
 {
-    background.advance();
-    addTrackTarget.updateAnimation();
-    libraryTarget.updateAnimation();
+    if (StartPageLook::isMinimised (*this))
+        return;
+
+    for (int step = 0; step < stepsPerFrame; ++step)
+    {
+        background.advance();
+        addTrackTarget.updateAnimation();
+        libraryTarget.updateAnimation();
+    }
+
     repaint();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/Worker.h"
 #include "pages/start/AnimatedBackdropButton.h"
 #include "pages/start/PulsingBackground.h"
 #include "pages/start/StartPageSettings.h"
@@ -39,6 +40,9 @@ public:
     int getProcessMode() const noexcept { return processMode; }
     void selectProcessMode (ProcessMode mode);
 
+    /** The window doesn't wait for them: the page begins in plain colours. */
+    bool arePicturesLoaded() const noexcept { return background.hasPicture(); }
+
     //==============================================================================
     void addRecentFile (const juce::File& file) { settings.addRecentFile (file); }
     void addRecentFolder (const juce::File& folder) { settings.addRecentFolder (folder); }
@@ -63,6 +67,7 @@ public:
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
     void resized() override;
+    void visibilityChanged() override;
     void timerCallback() override;
 
     /** These also hear the add-track target, which covers the drop zone. */
@@ -79,6 +84,7 @@ private:
     void addModeButtons();
     void addTargets();
     void addBanner();
+    void loadPictures();
     void showProcessMode();
 
     void chooseFiles();
@@ -90,7 +96,7 @@ private:
     StartPageSettings settings;
     ProcessMode processMode = FullSong;
 
-    PulsingBackground background { PulsingBackground::findPicture() };
+    PulsingBackground background;
     ModeButtonLnF modeButtonLook; // before the buttons, which use it to their end
     std::array<juce::TextButton, 3> modeButtons;
     AnimatedBackdropButton addTrackTarget { "CLICK HERE TO ADD TRACK" };
@@ -101,6 +107,8 @@ private:
     bool dragHighlight = false;
     bool dropZoneHovered = false;
     bool pressOpenedMenu = false; ///< Its release must not open the chooser as well.
+
+    Worker pictureLoader { "Start page pictures" };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (InitialPage)
 };

@@ -1,7 +1,7 @@
 #include "pages/start/LoadingAnimation.h"
 
-#include "core/EmbeddedResources.h"
 #include "core/TaggedLog.h"
+#include "ui/Artwork.h"
 
 namespace kv5
 {
@@ -32,8 +32,7 @@ void LoadingAnimation::loadSpriteSheet()
 
     decoder.add ([this] (const Worker::Job& job)
     {
-        const auto bytes = embeddedResource ("loading_spritesheet_png");
-        job.post ([this, sheet = juce::ImageFileFormat::loadFrom (bytes.data(), bytes.size())] { setSpriteSheet (sheet); });
+        job.post ([this, sheet = decodeEmbeddedImage ("loading_spritesheet_png")] { setSpriteSheet (sheet); });
     });
 }
 

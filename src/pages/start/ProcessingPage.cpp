@@ -32,7 +32,6 @@ ProcessingPage::ProcessingPage() : juce::Component ("Processing"), statusText (i
 {
     logLine ("Creating enhanced processing page");
     setOpaque (true);
-    loadBackdrop();
     loadTileset();
 
     landscape.setOverlayDarkness (0.3f);
@@ -44,8 +43,6 @@ ProcessingPage::ProcessingPage() : juce::Component ("Processing"), statusText (i
     homeButton.setColour (juce::TextButton::textColourOffId, ACCENT_COLOR);
     homeButton.onClick = [this] { goHome(); };
     addAndMakeVisible (homeButton);
-
-    startTimerHz (driftRateHz);
 }
 
 ProcessingPage::~ProcessingPage()
@@ -53,10 +50,19 @@ ProcessingPage::~ProcessingPage()
     stopAnimations();
 }
 
-void ProcessingPage::loadBackdrop()
+void ProcessingPage::loadBackdropOnce()
 {
-    backdrop = DriftingBackdrop (loadEmbeddedImage ("backdrop_png"));
-    logLine (backdrop.isValid() ? "Backdrop scaled to " + sizeText (backdrop.getTile().getBounds()) : "WARNING: Failed to load backdrop");
+    if (std::exchange (isBackdropRequested, true))
+        return;
+
+    decoder.add ([this] (const Worker::Job& job)
+    {
+        job.post ([this, loaded = DriftingBackdrop (decodeEmbeddedImage ("backdrop_png"))]
+        {
+            backdrop = loaded;
+            logLine (backdrop.isValid() ? "Backdrop scaled to " + sizeText (backdrop.getTile().getBounds()) : "WARNING: Failed to load backdrop");
+        });
+    });
 }
 
 void ProcessingPage::loadTileset()
@@ -77,6 +83,7 @@ void ProcessingPage::loadTileset()
 
 void ProcessingPage::preloadResources()
 {
+    loadBackdropOnce();
     loadingAnimation.loadSpriteSheet();
     loadLandscapeOnce ("Preloading GIF background...", "GIF background preloaded");
 }
@@ -150,6 +157,7 @@ void ProcessingPage::visibilityChanged()
 {
     if (isVisible())
     {
+        loadBackdropOnce();
         loadLandscapeOnce ("First visibility - loading GIF background...", "GIF background loaded");
         startAnimations();
     }

@@ -34,8 +34,10 @@ public:
     BeatGridInfo beatGrid;
     std::vector<double> slicePoints; ///< Seconds.
 
-    /** Decodes the sprite sheet and a landscape ahead of their first display. */
+    /** Decodes the backdrop, the sprite sheet and a landscape ahead of their first display. */
     void preloadResources();
+
+    bool isBackdropLoaded() const noexcept { return backdrop.isValid(); }
 
     /** Puts the page back to its beginning; the file and the mode stay. */
     void resetForNewJob();
@@ -58,7 +60,7 @@ public:
     void timerCallback() override;
 
 private:
-    void loadBackdrop();
+    void loadBackdropOnce();
     void loadTileset();
     void loadLandscapeOnce (const char* logBefore, const char* logAfter);
     void startAnimations();
@@ -74,7 +76,7 @@ private:
     void drawCentredLine (juce::Graphics&, const juce::String& text, const juce::Font&, juce::Colour, int y, int height) const;
 
     double progress = 0.0; ///< 0 to 1.
-    bool isDismissed = false, isLandscapeLoaded = false;
+    bool isDismissed = false, isBackdropRequested = false, isLandscapeLoaded = false;
 
     DriftingBackdrop backdrop;
     TiledFrame frame;
@@ -82,6 +84,7 @@ private:
     GifAnimatedBackground landscape;
     LoadingAnimation loadingAnimation;
     juce::TextButton homeButton { "HOME" };
+    Worker decoder { "Processing backdrop" };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (ProcessingPage)
 };

@@ -10,21 +10,29 @@ namespace kv5
 class PulsingBackground
 {
 public:
-    /** An invalid picture leaves the plain colour. */
-    explicit PulsingBackground (const juce::Image& sourcePicture) : picture (sourcePicture) {}
+    PulsingBackground() = default;
+
+    /** An invalid picture leaves the plain colour. Converts all its pixels: work for the thread that decoded it. */
+    explicit PulsingBackground (const juce::Image& sourcePicture);
 
     /** The first "REF.png" in a "plugins" or "Resources" folder of the folder or its seven nearest parents, else that in
-        the user's data folder. The embedded picture stands in when there is none or it can't be decoded.
+        the user's data folder. The embedded picture stands in when there is none or it can't be decoded. Any thread.
     */
     static juce::Image findPicture (const juce::File& folder = DataPaths::getExecutableFile().getParentDirectory());
 
-    /** One tick of a 60 Hz timer. */
+    bool hasPicture() const noexcept { return picture.isValid(); }
+
+    /** A sixtieth of a second. */
     void advance() noexcept;
 
-    void paint (juce::Graphics&, juce::Rectangle<int> page, juce::Rectangle<int> dropZone) const;
+    /** Draws only the parts of the page that are uncovered. The page starts at the origin. */
+    void paint (juce::Graphics&, juce::Rectangle<int> page, const juce::RectangleList<int>& uncovered, juce::Rectangle<int> dropZone);
 
 private:
-    const juce::Image picture;
+    juce::Rectangle<float> placePicture (juce::Rectangle<int> page, double swell) const;
+    void renderFrame (juce::Rectangle<int> area, juce::Rectangle<float> place, juce::Colour veil);
+
+    juce::Image picture, frame; ///< RGB.
     double phase = -juce::MathConstants<double>::halfPi;
 };
 

@@ -1,6 +1,7 @@
 #include "core/DataPaths.h"
 #include "pages/start/DropZoneOverlay.h"
 #include "pages/start/InitialPage.h"
+#include "support/MessageLoop.h"
 #include "support/TemporaryFolder.h"
 #include "support/Widgets.h"
 
@@ -151,6 +152,50 @@ struct InitialPageTests : juce::UnitTest
             targets[1]->mouseUp (mouseEventAt (*targets[1], { 5, -1 }));
             targets[1]->mouseUp (mouseEventAt (*targets[1], { 5, 5 }));
             expectEquals (numClicks, 1);
+        }
+
+        beginTest ("moves only while it is visible, and leaves no pixel out, with or without its pictures");
+        {
+            InitialPage page;
+            page.setSize (700, 500);
+            expect (! page.isTimerRunning() && ! page.arePicturesLoaded());
+
+            const auto isCovered = [&]
+            {
+                juce::Image shot (juce::Image::ARGB, page.getWidth(), page.getHeight(), true);
+                juce::Graphics g (shot);
+                page.paintEntireComponent (g, false);
+
+                for (int i = 0; i < shot.getWidth() * shot.getHeight(); ++i)
+                    if (shot.getPixelAt (i % shot.getWidth(), i / shot.getWidth()).getAlpha() < 250)
+                        return false;
+
+                return true;
+            };
+
+            page.setVisible (true);
+            expect (page.isTimerRunning() && isCovered());
+            expect (pumpMessagesUntil ([&] { return page.arePicturesLoaded(); }) && isCovered());
+            page.setVisible (false);
+            expect (! page.isTimerRunning());
+        }
+
+        beginTest ("the background keeps its picture's proportions and veils picture and ground alike");
+        {
+            juce::Image picture (juce::Image::RGB, 2, 1, true), shot (juce::Image::RGB, 2000, 200, true);
+            picture.setPixelAt (0, 0, juce::Colours::red);
+            picture.setPixelAt (1, 0, juce::Colours::blue);
+
+            juce::Graphics g (shot);
+            PulsingBackground (picture).paint (g, shot.getBounds(), shot.getBounds(), {});
+
+            // At its smallest the picture is 363 wide and half as high, around (1007, 42), and keeps 136/256 of its light.
+            const struct { int x, y; juce::uint32 rgb; } pixels[] {
+                { 825, 50, 0x06090c }, { 826, 50, 0x870000 }, { 1188, 132, 0x000087 }, { 1189, 132, 0x06090c }, { 1188, 133, 0x06090c }
+            };
+
+            for (const auto& [x, y, rgb] : pixels)
+                expectEquals (shot.getPixelAt (x, y).toDisplayString (false), juce::Colour (rgb).toDisplayString (false));
         }
 
         beginTest ("prefers a picture on disk, and falls back when that is damaged");

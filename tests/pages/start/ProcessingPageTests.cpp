@@ -84,8 +84,9 @@ struct ProcessingPageTests : juce::UnitTest
         const auto numRunning = [&] { return (int) page.isTimerRunning() + (int) landscape.isTimerRunning() + (int) sprite.isTimerRunning(); };
 
         beginTest ("loads its landscape once and moves only while it is visible");
+        expectEquals (numRunning(), 0);
         page.preloadResources();
-        expect (pumpMessagesUntil ([&] { return sprite.isSheetLoaded(); }));
+        expect (pumpMessagesUntil ([&] { return page.isBackdropLoaded() && sprite.isSheetLoaded(); }));
         const auto firstFrame = landscape.getFrames().at (0).image;
         page.setVisible (true);
         expect (landscape.getFrames().at (0).image == firstFrame);
