@@ -1,7 +1,10 @@
 #include "Scene.h"
 #include "audio/AudioFileIO.h"
+#include "pages/browser/EqDividerComponent.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/SampleTile.h"
+#include "slicing/DrumSliceService.h"
+#include "support/DrumLoopGenerator.h"
 #include "support/MessageLoop.h"
 #include "support/Signals.h"
 #include "support/TemporaryFolder.h"
@@ -49,6 +52,19 @@ SampleBrowserPage& openBrowser (kv5::RootComponent& root, const juce::File& fold
     return browser;
 }
 
+void enterBeat (kv5::StepSequencerComponent& sequencer, const std::function<juce::File (int row)>& sampleOf)
+{
+    const char* const beat[] = { "x..x....x.x.....", "....x.......x..x", "x.x.x.x.x.x.x.xx" };
+
+    for (int row = 0; row < (int) std::size (beat); ++row)
+    {
+        sequencer.assignChosenSample (row, sampleOf (row));
+
+        for (int step = 0; step < sequencer.getNumSteps(); ++step)
+            sequencer.setCell (row, step, beat[row][step] == 'x');
+    }
+}
+
 void shootBrowser (Stage& stage)
 {
     const TemporaryFolder folder;
@@ -75,16 +91,7 @@ void shootSequencer (Stage& stage)
     auto& root = stage.getRoot();
     auto& browser = openBrowser (root, folder.get());
     auto& sequencer = *findWidgets<kv5::StepSequencerComponent> (browser).front();
-    const char* const beat[] = { "x..x....x.x.....", "....x.......x..x", "x.x.x.x.x.x.x.xx" };
-
-    for (int row = 0; row < (int) std::size (beat); ++row)
-    {
-        sequencer.assignChosenSample (row, folder.getChildFile ("Amber_slice_" + juce::String (row) + ".wav"));
-
-        for (int step = 0; step < sequencer.getNumSteps(); ++step)
-            sequencer.setCell (row, step, beat[row][step] == 'x');
-    }
-
+    enterBeat (sequencer, [&] (int row) { return folder.getChildFile ("Amber_slice_" + juce::String (row) + ".wav"); });
     stage.shoot (root, "browser-sequencer");
 
     browser.setSequencerMaximised (true);
@@ -94,6 +101,34 @@ void shootSequencer (Stage& stage)
     stage.shoot (root, "browser-sequencer-maximised-library");
 }
 
+/** The picture at the top of the README: a break as the slicer cuts it, and a beat made of its hits. */
+void shootForReadme (Stage& stage)
+{
+    constexpr double bpm = 96.0;
+    const TemporaryFolder folder;
+    const auto source = folder.getChildFile ("Break.wav");
+    const auto loop = DrumLoopGenerator (3, DrumLoopGenerator::Style::swinging).make (bpm, 10.0);
+    kv5::writeWav (source, loop, 0, loop.getNumSamples(), signals::sampleRate, 16, 1);
+    const auto slices = kv5::DrumSliceService().process (source, {}, "Break_");
+
+    auto& root = stage.getRoot();
+    auto& browser = openBrowser (root, slices.outputDir);
+    browser.setDetectedBPM (bpm);
+
+    auto& sequencer = *findWidgets<kv5::StepSequencerComponent> (browser).front();
+    enterBeat (sequencer, [&] (int row) { return slices.files[row]; });
+
+    // The chart gets its buttons when the analysis has coloured the tiles.
+    pumpMessagesUntil ([&]
+                       {
+                           const auto charts = findWidgets<kv5::EqDividerComponent> (browser);
+                           return ! charts.empty() && charts.front()->getNumChildComponents() > 0;
+                       });
+    waitForWaveforms (browser);
+    stage.shoot (root, "readme");
+}
+
+const Scene readme ("readme", shootForReadme);
 const Scene browserGrid ("browser-grid", shootBrowser);
 const Scene browserSequencer ("browser-sequencer", shootSequencer);
 } // namespace
