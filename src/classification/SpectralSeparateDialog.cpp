@@ -354,7 +354,7 @@ void SpectralSeparateDialog::playBand (int index)
     if (wasPlayingIt)
         return;
 
-    const auto& buffer = *band.displayBuffer;
+    const auto& buffer = *band.playbackBuffer;
 
     if (buffer.getNumSamples() == 0)
         return logLine ("ERROR: No audio buffer for band " + band.name);
@@ -370,7 +370,7 @@ void SpectralSeparateDialog::playBand (int index)
         audioSource.loaded = true;
     }
 
-    playedBuffer = band.displayBuffer;
+    playedBuffer = band.playbackBuffer;
     audioSource.playing = true;
     playingBand = index;
     logLine ("  Playback started for band: " + band.name);

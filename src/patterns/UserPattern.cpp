@@ -52,6 +52,9 @@ juce::var UserPattern::toJson() const
                                     { "velocities", bytesToJson (velocities) } });
     auto& object = *json.getDynamicObject();
 
+    if (numBars > 0)
+        object.setProperty ("bars", numBars);
+
     if (std::any_of (rollData.begin(), rollData.end(), std::mem_fn (&StepData::hasRoll)))
         object.setProperty ("rollData", rollDataToJson (rollData));
 
@@ -71,6 +74,7 @@ UserPattern UserPattern::fromJson (const juce::var& json)
     pattern.subcategoryName = json["subcategoryName"].toString();
     pattern.isSubcategory = json["isSubcategory"];
     pattern.gridType = (int) gridTypeFromStepCount (clampToInt (json["gridType"]));
+    pattern.numBars = std::max (clampToInt (json["bars"]), 0);
 
     if (const auto typeName = json["rhythmicType"].toString(); typeName.isNotEmpty())
     {

@@ -20,6 +20,7 @@ struct UserPattern
     juce::String subcategoryName; ///< A channel inside the category, such as a second snare.
     bool isSubcategory = false;
     int gridType = 16; ///< A value of GridType.
+    int numBars = 0;   ///< That the steps fill; 0 when it is not known.
     RhythmicType rhythmicType = RhythmicType::Foundation;
     bool typeClassified = false;
     StepRow steps = StepRow (16, 0);
@@ -29,7 +30,9 @@ struct UserPattern
     juce::Time lastUsed = createdAt;
     int useCount = 0;
 
-    /** The categories after Other are written as Other, and the step details only when some step rolls. */
+    /** The categories after Other are written as Other, the bars only when they are known, and the step details only
+        when some step rolls.
+    */
     juce::var toJson() const;
 
     /** Gives a velocity and details for every step, whatever the object holds. */

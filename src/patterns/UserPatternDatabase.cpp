@@ -117,7 +117,7 @@ bool UserPatternDatabase::replaceWhenWritten (std::vector<UserPattern> list)
 
 //==============================================================================
 UserPattern UserPatternDatabase::learnPattern (const juce::String& name, DrumCategory category, const StepRow& steps, const juce::String& genre,
-                                               const juce::String& subcategoryName, bool isSubcategory)
+                                               const juce::String& subcategoryName, bool isSubcategory, int numBars)
 {
     logLine ("=== learnPattern START ===");
     logLine ("  name: " + name);
@@ -127,14 +127,17 @@ UserPattern UserPatternDatabase::learnPattern (const juce::String& name, DrumCat
     logLine ("  steps count: " + juce::String (steps.size()));
     logLine ("  genre: " + orNone (genre));
 
-    auto learned = classifyAndStore ({ name, category, steps, genre, subcategoryName, isSubcategory });
+    UserPattern pattern (name, category, steps, genre, subcategoryName, isSubcategory);
+    pattern.numBars = numBars;
+
+    auto learned = classifyAndStore (std::move (pattern));
     logLine ("=== learnPattern END ===");
     return learned;
 }
 
 UserPattern UserPatternDatabase::learnPatternWithRolls (const juce::String& name, DrumCategory category, const StepRow& steps,
                                                         const std::vector<StepData>& rollData, const juce::String& genre,
-                                                        const juce::String& subcategoryName, bool isSubcategory)
+                                                        const juce::String& subcategoryName, bool isSubcategory, int numBars)
 {
     logLine ("=== learnPatternWithRolls START ===");
     logLine ("  name: " + name);
@@ -144,6 +147,7 @@ UserPattern UserPatternDatabase::learnPatternWithRolls (const juce::String& name
     logLine ("  Steps with rolls: " + juce::String (std::count_if (rollData.begin(), rollData.end(), std::mem_fn (&StepData::hasRoll))));
 
     UserPattern pattern (name, category, steps, genre, subcategoryName, isSubcategory);
+    pattern.numBars = numBars;
     pattern.rollData = rollData;
     pattern.rollData.resize (steps.size());
 

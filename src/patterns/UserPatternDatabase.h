@@ -30,11 +30,11 @@ public:
         save() tries again and tells.
     */
     UserPattern learnPattern (const juce::String& name, DrumCategory category, const StepRow& steps, const juce::String& genre = {},
-                              const juce::String& subcategoryName = {}, bool isSubcategory = false);
+                              const juce::String& subcategoryName = {}, bool isSubcategory = false, int numBars = 0);
 
     UserPattern learnPatternWithRolls (const juce::String& name, DrumCategory category, const StepRow& steps,
                                        const std::vector<StepData>& rollData, const juce::String& genre = {},
-                                       const juce::String& subcategoryName = {}, bool isSubcategory = false);
+                                       const juce::String& subcategoryName = {}, bool isSubcategory = false, int numBars = 0);
 
     /** False, changing nothing, when there is no such pattern or the file can't be written. */
     bool deletePattern (const juce::String& id);

@@ -25,6 +25,9 @@ public:
     {
         std::shared_ptr<const juce::AudioBuffer<float>> displayBuffer = std::make_shared<juce::AudioBuffer<float>>();
         std::vector<float> waveformPeaks;
+
+        /** The same, turned down where a boost has lifted it above full scale. */
+        std::shared_ptr<const juce::AudioBuffer<float>> playbackBuffer = displayBuffer;
     };
 
     ShapedBands (juce::AudioBuffer<float> loop, double loopSampleRate) : source (std::move (loop)), sampleRate (loopSampleRate) {}

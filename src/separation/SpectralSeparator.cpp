@@ -12,6 +12,7 @@ namespace
 {
 constexpr int fftSize = 4096;
 constexpr int hopSize = fftSize / 4;
+static_assert (SpectralSeparator::fadeInSamples == fftSize - hopSize);
 constexpr int numBins = fftSize / 2 + 1;
 constexpr int nyquistBin = fftSize / 2; // belongs to no band
 constexpr int shortestAnalysedInput = 256;

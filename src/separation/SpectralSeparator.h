@@ -15,6 +15,9 @@ namespace kv5
 class SpectralSeparator
 {
 public:
+    /** The bands fade in over so many samples, until all the overlapping frames have begun. */
+    static constexpr int fadeInSamples = 3072;
+
     /** In Hz. Out of order they leave bands silent and give others overlapping ranges. */
     struct CrossoverFrequencies
     {

@@ -1,6 +1,5 @@
 #include "sequencer/GMSampleGenerator.h"
 
-#include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
 #include "audio/MonoMix.h"
 #include "core/DataPaths.h"
@@ -93,7 +92,7 @@ void synthesise (juce::AudioBuffer<float>& buffer, Formula&& formula)
 }
 } // namespace
 
-std::optional<juce::AudioBuffer<float>> readPreviewSound (const juce::File& file, const std::function<bool()>& shouldStop)
+std::optional<LoadedAudio> readPreviewSound (const juce::File& file, const std::function<bool()>& shouldStop)
 {
     const auto reader = openAudioFile (file);
 
@@ -101,7 +100,7 @@ std::optional<juce::AudioBuffer<float>> readPreviewSound (const juce::File& file
         return {};
 
     if (reader->lengthInSamples == 0)
-        return juce::AudioBuffer<float> (1, 0);
+        return LoadedAudio { { 1, 0 }, reader->sampleRate };
 
     const auto audio = readWholeFile (*reader, shouldStop);
 
@@ -113,7 +112,7 @@ std::optional<juce::AudioBuffer<float>> readPreviewSound (const juce::File& file
     if (const auto peak = mono.getMagnitude (0, mono.getNumSamples()); peak > peakLimit)
         mono.applyGain (peakLimit / peak);
 
-    return mono;
+    return LoadedAudio { std::move (mono), audio->sampleRate };
 }
 
 //==============================================================================
@@ -157,7 +156,8 @@ void GMSampleGenerator::loadOrGenerateSamples()
         if (std::any_of (drum.fileNames.begin(), drum.fileNames.end(), loads))
             continue;
 
-        drum.generate (samples_[drum.category] = juce::AudioBuffer<float> (1, synthesisedLength));
+        samples_[drum.category] = { { 1, synthesisedLength }, sampleRate };
+        drum.generate (samples_[drum.category].buffer);
         logLine ("Using synthesized " + juce::String (drum.logName));
     }
 
@@ -184,12 +184,12 @@ bool GMSampleGenerator::loadWavFile (DrumCategory category, const juce::String& 
         return false;
     }
 
-    logLine ("Loaded WAV: " + fileName + " (" + juce::String (sound->getNumSamples()) + " samples)");
+    logLine ("Loaded WAV: " + fileName + " (" + juce::String (sound->buffer.getNumSamples()) + " samples)");
     samples_[category] = std::move (*sound);
     return true;
 }
 
-const juce::AudioBuffer<float>& GMSampleGenerator::getSample (DrumCategory category) const noexcept
+const LoadedAudio& GMSampleGenerator::getSound (DrumCategory category) const noexcept
 {
     const auto found = samples_.find (category);
     return found != samples_.end() ? found->second : noSound_;

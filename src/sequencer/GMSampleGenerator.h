@@ -1,14 +1,15 @@
 #pragma once
 
+#include "audio/AudioFileIO.h"
 #include "classification/DrumCategory.h"
 
 namespace kv5
 {
 
-/** A file as the pattern preview plays it: one channel that peaks at 0.9 at most, not resampled. Empty when it can't be
+/** A file as the pattern preview plays it: one channel that peaks at 0.9 at most, at its own rate. Empty when it can't be
     read or shouldStop says so.
 */
-std::optional<juce::AudioBuffer<float>> readPreviewSound (const juce::File& file, const std::function<bool()>& shouldStop = {});
+std::optional<LoadedAudio> readPreviewSound (const juce::File& file, const std::function<bool()>& shouldStop = {});
 
 /** One short mono sound for each of the six drums of a pattern set, for previews without a sample of the user's.
 
@@ -18,7 +19,7 @@ std::optional<juce::AudioBuffer<float>> readPreviewSound (const juce::File& file
 class GMSampleGenerator
 {
 public:
-    /** The rate that all sounds are taken to have. */
+    /** Of the synthesised sounds. */
     static constexpr double sampleRate = 44100.0;
 
     static GMSampleGenerator& getInstance();
@@ -32,7 +33,8 @@ public:
     void reloadFromDisk();
 
     /** Without samples for any other category. */
-    const juce::AudioBuffer<float>& getSample (DrumCategory category) const noexcept;
+    const LoadedAudio& getSound (DrumCategory category) const noexcept;
+    const juce::AudioBuffer<float>& getSample (DrumCategory category) const noexcept { return getSound (category).buffer; }
 
     /** The General MIDI percussion note. */
     static int getMidiNote (DrumCategory category) noexcept;
@@ -53,8 +55,8 @@ private:
     bool loadWavFile (DrumCategory category, const juce::String& fileName);
 
     const std::vector<juce::File> folders_;
-    const juce::AudioBuffer<float> noSound_ { 1, 0 };
-    std::map<DrumCategory, juce::AudioBuffer<float>> samples_;
+    const LoadedAudio noSound_ { { 1, 0 }, sampleRate };
+    std::map<DrumCategory, LoadedAudio> samples_;
 
     JUCE_DECLARE_NON_COPYABLE (GMSampleGenerator)
 };

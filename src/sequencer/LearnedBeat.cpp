@@ -1,8 +1,9 @@
 #include "sequencer/LearnedBeat.h"
 
-#include "patterns/UserPatternDatabase.h"
-#include "sequencer/PatternSet.h"
+#include "sequencer/PatternLibraryContents.h"
 #include "sequencer/StepSequencerComponent.h"
+
+#include <numeric>
 
 namespace kv5
 {
@@ -11,41 +12,21 @@ namespace
 {
 using Entry = LearnedBeat::PatternEntry;
 
-bool isNamedChannel (const Entry& entry)
+RhythmicPattern& findOrAddChannel (PatternSet& set, const Entry& entry)
 {
-    return entry.isSubcategory && entry.subcategoryName.isNotEmpty();
-}
+    auto [category, name] = placeInSet (entry.category);
 
-juce::String channelNameOf (const Entry& entry)
-{
-    if (isNamedChannel (entry))
-        return entry.subcategoryName;
+    if (entry.isSubcategory && entry.subcategoryName.isNotEmpty())
+        name = entry.subcategoryName;
 
-    return entry.category == DrumCategory::HiHat ? "HiHat" : DrumMapping::getCategoryName (entry.category);
-}
+    if (name.isEmpty())
+        return set.basePatterns[category];
 
-std::vector<Entry> withoutDiscards (std::vector<Entry> entries)
-{
-    entries.erase (std::remove_if (entries.begin(), entries.end(), [] (const Entry& entry) { return entry.category == DrumCategory::Discard; }), entries.end());
-    return entries;
-}
+    // The ghost notes of a snare and those of a hi-hat are two sounds.
+    if (const auto namesake = set.subcategoryPatterns.find (name); namesake != set.subcategoryPatterns.end() && namesake->second.baseCategory != category)
+        name = getChannelName (category) + " " + name;
 
-/** A set has one row a channel, so two bands of one drum are played together. */
-void addToSet (PatternSet& set, const Entry& entry, int numSteps)
-{
-    auto& pattern = isNamedChannel (entry)
-                      ? set.subcategoryPatterns.try_emplace (entry.subcategoryName, SubcategoryPattern { entry.category, entry.subcategoryName }).first->second.pattern
-                      : set.basePatterns[entry.category];
-
-    pattern.steps.resize ((size_t) numSteps);
-
-    for (size_t step = 0; step < std::min (pattern.steps.size(), entry.steps.size()); ++step)
-        pattern.steps[step] = std::max (pattern.steps[step], entry.steps[step]);
-}
-
-bool plays (const SequencerRow& row, const Entry& entry)
-{
-    return isNamedChannel (entry) ? row.name.containsIgnoreCase (entry.subcategoryName) : row.category == entry.category;
+    return set.subcategoryPatterns.try_emplace (name, SubcategoryPattern { category, name }).first->second.pattern;
 }
 } // namespace
 
@@ -54,51 +35,66 @@ juce::String LearnedBeat::getStoredGenre() const
     return genre.isNotEmpty() ? genre : UserPatternDatabase::genreOfOwnPatterns;
 }
 
+std::optional<PatternSet> LearnedBeat::toPatternSet() const
+{
+    if (patterns.empty())
+        return {};
+
+    // Sixteen steps over three bars give no whole number of steps a bar; on a grid three times as fine they do.
+    const auto numSteps = patterns.front().steps.size(), bars = (size_t) std::max (numBars, 1);
+    const auto fineness = bars / std::gcd (numSteps, bars);
+    PatternSet set { name.toStdString(), getStoredGenre().toStdString(), true, (int) (numSteps * fineness / bars) };
+
+    for (const auto& entry : patterns)
+    {
+        if (entry.category == DrumCategory::Discard)
+            continue;
+
+        auto& steps = findOrAddChannel (set, entry).steps;
+        steps.resize (numSteps * fineness);
+
+        for (size_t step = 0; step < std::min (numSteps, entry.steps.size()); ++step)
+            steps[step * fineness] = std::max (steps[step * fineness], entry.steps[step]);
+    }
+
+    if (set.basePatterns.empty() && set.subcategoryPatterns.empty())
+        return {};
+
+    return set;
+}
+
 bool LearnedBeat::storeIn (UserPatternDatabase& database) const
 {
-    const auto entries = withoutDiscards (patterns);
+    const auto set = toPatternSet();
 
-    for (const auto& entry : entries)
-        database.learnPattern (name + "_" + channelNameOf (entry), entry.category, entry.steps, getStoredGenre(), entry.subcategoryName, entry.isSubcategory);
+    if (! set)
+        return true;
 
-    return entries.empty() || database.save();
+    const auto setName = PatternLibraryContents::findFreeSetName (name, getStoredGenre(), database);
+
+    const auto learn = [&] (DrumCategory category, const juce::String& subcategoryName, const StepRow& steps)
+    {
+        database.learnPattern (setName + "_" + getChannelName (category), category, steps, getStoredGenre(), subcategoryName,
+                               subcategoryName.isNotEmpty(), std::max (numBars, 1));
+    };
+
+    for (const auto& [category, pattern] : set->basePatterns)
+        learn (category, {}, pattern.steps);
+
+    for (const auto& [subcategoryName, row] : set->subcategoryPatterns)
+        learn (row.baseCategory, subcategoryName, row.pattern.steps);
+
+    return database.save();
 }
 
 void LearnedBeat::applyTo (StepSequencerComponent& sequencer) const
 {
-    auto entries = withoutDiscards (patterns);
-
-    if (entries.empty())
-        return;
-
-    // Left to itself the sequencer takes every sixteen steps for a bar, and would play triplets straight.
-    const auto stepsPerBar = std::max ((int) entries.front().steps.size() / std::max (numBars, 1), 1);
-    sequencer.setBars (numBars);
-    sequencer.setSteps (sequencer.getBars() * stepsPerBar);
-
-    // Whole categories first: the new row of a sub-category would pass for that of its category.
-    std::stable_partition (entries.begin(), entries.end(), [] (const Entry& entry) { return ! isNamedChannel (entry); });
-
-    PatternSet set { name.toStdString(), getStoredGenre().toStdString(), true, stepsPerBar };
-    const auto& rows = sequencer.getGrid().rows;
-
-    for (const auto& entry : entries)
+    if (const auto set = toPatternSet())
     {
-        addToSet (set, entry, sequencer.getNumSteps());
-
-        if (std::none_of (rows.begin(), rows.end(), [&] (const SequencerRow& row) { return plays (row, entry); }))
-            sequencer.addTrackRow ({ SequencerRow::getGeneralMidiNote (entry.category), channelNameOf (entry), entry.category });
+        const auto writtenRows = sequencer.applyPatternSet (*set);
+        sequencer.setTempo (bpm);
+        sequencer.highlightRows (writtenRows);
     }
-
-    std::vector<int> written;
-
-    for (size_t row = 0; row < rows.size(); ++row)
-        if (std::any_of (entries.begin(), entries.end(), [&] (const Entry& entry) { return plays (rows[row], entry); }))
-            written.push_back ((int) row);
-
-    sequencer.applyPatternSet (set);
-    sequencer.setTempo (bpm);
-    sequencer.highlightRows (written);
 }
 
 } // namespace kv5

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "patterns/StepPattern.h"
+#include "sequencer/PatternSet.h"
 
 namespace kv5
 {
@@ -24,12 +24,17 @@ struct LearnedBeat
     juce::String name;
     juce::String genre; ///< In lower case; may be empty.
     float bpm = 0.0f;
-    int numBars = 0;
+    int numBars = 0; ///< That the loop lasts, whatever its number of steps.
 
     /** The library lists patterns by genre, and would never show those without one. */
     juce::String getStoredGenre() const;
 
-    /** Every row under a name by which the library finds the rows together. Writes the file; false when that fails. */
+    /** One row a channel, so two bands of one drum are played together. Empty when there is no row. */
+    std::optional<PatternSet> toPatternSet() const;
+
+    /** Every channel under a name by which the library finds them together, and apart from all earlier beats.
+        Writes the file; false when that fails.
+    */
     bool storeIn (UserPatternDatabase& database) const;
 
     /** Gives the sequencer the rows that it lacks, the beat's grid and tempo, and as many of its bars as it can hold. */

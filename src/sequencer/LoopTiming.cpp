@@ -19,6 +19,18 @@ std::optional<NamedTempo> findBpmInName (const juce::String& name)
     return std::nullopt;
 }
 
+Hits movedToAttacks (Hits hits, double sampleRate)
+{
+    const auto halfFrameSeconds = sampleRate > 0.0 ? (float) (0.5 * MultiBandPatternExtractor::Config().fftSize / sampleRate) : 0.0f;
+
+    // The frame of a hit at 0 began before the loop.
+    for (auto& hit : hits)
+        if (hit.time > 0.0f)
+            hit.time += halfFrameSeconds;
+
+    return hits;
+}
+
 /** A hit scores 1 on a division of its beat, and loses the slope for every beat that it is away. */
 static float scoreOf (const Hits& hits, float bpm, float divisionsPerBeat, float slope) noexcept
 {

@@ -23,6 +23,9 @@ struct NamedTempo
 /** The first number before "bpm" if it is usable, else the first one after it. */
 std::optional<NamedTempo> findBpmInName (const juce::String& name);
 
+/** The extractor gives a hit the time at which its frame begins; the attack lies in the middle of that frame. */
+Hits movedToAttacks (Hits hits, double sampleRate);
+
 /** How near the hits lie to sixteenths and to eighth triplets, each from 0 to 100. */
 struct Alignment
 {

@@ -24,6 +24,19 @@ DrumCategory rowCategoryOf (SuggestedCategory instrument) noexcept
                                                                : DrumCategory::Perc;
 }
 
+/** The row of an instrument that is a category of its own is saved as that, and so comes back with its sound. */
+DrumCategory savedCategoryOf (const Row& row) noexcept
+{
+    switch (row.suggestedCategory)
+    {
+        case SuggestedCategory::Clap:  return DrumCategory::Clap;
+        case SuggestedCategory::Ride:  return DrumCategory::Ride;
+        case SuggestedCategory::Crash: return DrumCategory::Cymbal;
+        case SuggestedCategory::Tom:   return DrumCategory::Tom;
+        default:                       return row.category;
+    }
+}
+
 juce::Colour customRowColour (DrumCategory category) noexcept
 {
     constexpr juce::uint32 kickToPerc[] = { 0xffff4444, 0xff00ffff, 0xff44ff44, 0xff88ff88, 0xffffcc44, 0xffaa88ff };
@@ -187,7 +200,7 @@ void LoopTranscription::requantize (const timing::Hits& hits)
     {
         const auto row = std::find_if (rows.begin(), rows.end(), [&hit] (const Row& candidate) { return candidate.category == hit.category; });
 
-        // The nearest step, not the one that the time lies in: the extractor's times come a little before the attacks.
+        // The nearest step, not the one that the time lies in: a hit may come a little early.
         if (row != rows.end())
             row->steps[(size_t) loops::nearestStep ((float) gridSize * hit.time / durationSeconds, gridSize)]
                 = (std::uint8_t) juce::jlimit (1, 127, (int) (127.0f * hit.strength));
@@ -218,7 +231,7 @@ std::vector<LearnedBeat::PatternEntry> LoopTranscription::getPatternsToSave() co
 
     for (const auto& row : rows)
         if (! row.isSwitchedOff && countHits (row.steps) > 0)
-            entries.push_back ({ row.category, row.name, row.subcategoryName, row.steps, row.isSubcategory });
+            entries.push_back ({ savedCategoryOf (row), row.name, row.subcategoryName, row.steps, row.isSubcategory });
 
     return entries;
 }

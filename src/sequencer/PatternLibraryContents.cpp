@@ -34,6 +34,12 @@ std::vector<UserPattern> getLearnedRows (const juce::String& genre, const UserPa
     return rows;
 }
 
+/** A row that doesn't know its bars is in sixteenths. Its grid type says nothing: that goes by its length. */
+int stepsPerBarOf (const UserPattern& row)
+{
+    return row.numBars > 0 ? std::max ((int) row.steps.size() / row.numBars, 1) : 16;
+}
+
 /** Of two rows for one place in a set the later stays. */
 std::vector<PatternSet> assembleLearnedSets (const juce::String& genre, const UserPatternDatabase& learned)
 {
@@ -44,7 +50,7 @@ std::vector<PatternSet> assembleLearnedSets (const juce::String& genre, const Us
     for (const auto& row : rows)
     {
         const auto group = getGroupName (row.name);
-        auto& set = groups.try_emplace (group, PatternSet { group.toStdString(), genre.toStdString(), true, row.gridType, {}, {} }).first->second;
+        auto& set = groups.try_emplace (group, PatternSet { group.toStdString(), genre.toStdString(), true, stepsPerBarOf (row), {}, {} }).first->second;
 
         if (row.isSubcategory && row.subcategoryName.isNotEmpty())
         {
@@ -176,6 +182,21 @@ juce::String getGroupName (const juce::String& patternName)
             return patternName.dropLastCharacters ((int) std::strlen (suffix));
 
     return patternName;
+}
+
+juce::String findFreeSetName (const juce::String& name, const juce::String& genre, const UserPatternDatabase& learned)
+{
+    std::set<juce::String> taken;
+
+    for (const auto& row : getLearnedRows (genre, learned))
+        taken.insert (getGroupName (row.name));
+
+    auto free = name;
+
+    for (int number = 2; taken.count (free) + taken.count (getGroupName (free)) > 0; ++number)
+        free = name + " " + juce::String (number);
+
+    return free;
 }
 
 std::vector<PatternSet> assembleSets (const juce::String& genre, const UserPatternDatabase& learned, const RhythmicPatternDatabase& shipped)

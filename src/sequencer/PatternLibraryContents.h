@@ -27,6 +27,9 @@ std::vector<GenreInfo> listGenres (const UserPatternDatabase& learned, const Rhy
 /** The name without its instrument: "Funk" for "Funk_Kick". */
 juce::String getGroupName (const juce::String& patternName);
 
+/** The name, or with " 2", " 3" and so on the first under which rows would join no set that the genre has. */
+juce::String findFreeSetName (const juce::String& name, const juce::String& genre, const UserPatternDatabase& learned);
+
 /** One set for every group of the user's, then the first hundred shipped groups of at least two drums. */
 std::vector<PatternSet> assembleSets (const juce::String& genre, const UserPatternDatabase& learned, const RhythmicPatternDatabase& shipped);
 

@@ -68,6 +68,7 @@ protected:
     virtual void showMenu (juce::PopupMenu menu, juce::Point<int> screenPosition, std::function<void (int)> onChosen);
     virtual void confirmDelete (const juce::String& message, std::function<void (bool confirmed)> onAnswer);
     virtual void askForName (const TextQuestion& question, std::function<void (const juce::String&)> onEntered);
+    virtual void showWarning (const juce::String& title, const juce::String& text);
 
 private:
     static constexpr auto logLine = PatternLibraryContents::logLine;
@@ -97,7 +98,8 @@ private:
     /** Empty for anything but a set of the user's. The words are for the log. */
     std::vector<UserPattern> findStoredRows (int index, const juce::String& verb, const juce::String& progressive) const;
     void deleteRows (const std::vector<UserPattern>& rows);
-    void renameRows (const std::vector<UserPattern>& rows, const juce::String& newName);
+    void renameRows (const std::vector<UserPattern>& rows, const juce::String& wantedName);
+    void warnOfUnsavedChange (const juce::String& title);
 
     UserPatternDatabase& learned_;
     RhythmicPatternDatabase& shipped_;

@@ -85,6 +85,9 @@ void PatternLibraryDialog::deleteRows (const std::vector<UserPattern>& rows)
     const auto numDeleted = (int) std::count_if (rows.begin(), rows.end(), [this] (const UserPattern& row) { return learned_.deletePattern (row.id); });
     logLine (numDeleted == (int) rows.size() ? "  Pattern deleted from database" : "  Failed to delete pattern");
 
+    if (numDeleted < (int) rows.size())
+        warnOfUnsavedChange ("Pattern Not Deleted");
+
     if (numDeleted == 0)
         return;
 
@@ -119,8 +122,12 @@ void PatternLibraryDialog::renameUserPattern (int index)
                 });
 }
 
-void PatternLibraryDialog::renameRows (const std::vector<UserPattern>& rows, const juce::String& newName)
+void PatternLibraryDialog::renameRows (const std::vector<UserPattern>& rows, const juce::String& wantedName)
 {
+    if (wantedName == PatternLibraryContents::getGroupName (rows.front().name))
+        return;
+
+    const auto newName = PatternLibraryContents::findFreeSetName (wantedName, rows.front().genre, learned_);
     logLine ("Renaming to: " + newName);
     size_t numRenamed = 0;
 
@@ -134,8 +141,16 @@ void PatternLibraryDialog::renameRows (const std::vector<UserPattern>& rows, con
 
     logLine (numRenamed == rows.size() ? "  Pattern renamed successfully" : "  Failed to rename pattern");
 
+    if (numRenamed < rows.size())
+        warnOfUnsavedChange ("Pattern Not Renamed");
+
     if (numRenamed > 0)
         reloadGenre();
+}
+
+void PatternLibraryDialog::warnOfUnsavedChange (const juce::String& title)
+{
+    showWarning (title, "Could not write " + learned_.getDatabaseFile().getFullPathName());
 }
 
 //==============================================================================
@@ -153,6 +168,11 @@ void PatternLibraryDialog::confirmDelete (const juce::String& message, std::func
 void PatternLibraryDialog::askForName (const TextQuestion& question, std::function<void (const juce::String&)> onEntered)
 {
     askForText (question, std::move (onEntered));
+}
+
+void PatternLibraryDialog::showWarning (const juce::String& title, const juce::String& text)
+{
+    juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, title, text, {}, this);
 }
 
 } // namespace kv5

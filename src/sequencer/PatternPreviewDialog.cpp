@@ -1,5 +1,7 @@
 #include "sequencer/PatternPreviewDialog.h"
 
+#include "patterns/LoopMeasures.h"
+
 namespace kv5
 {
 
@@ -127,7 +129,8 @@ void PatternPreviewDialog::onSaveClicked()
 
     const auto typedName = nameEditor_.getText().trim(), typedGenre = customGenreEditor_.getText().trim();
     Result result { true, grid_.getPatternsToSave(), typedName.isNotEmpty() ? typedName : getDefaultName(),
-                    (typedGenre.isNotEmpty() ? typedGenre : genreCombo_.getText()).toLowerCase(), bpm_, numBars_ };
+                    (typedGenre.isNotEmpty() ? typedGenre : genreCombo_.getText()).toLowerCase(), bpm_,
+                    loops::wholeBars (sound_.durationSeconds, bpm_) };
 
     logLine ("  Pattern name: " + result.name);
     logLine ("  Genre: " + result.genre);

@@ -235,6 +235,7 @@ private:
     void onStepsChanged();
     void onSubdivisionChanged();
     void onGridTypeChanged();
+    void returnToSixteenths();
     void gridSizeChanged();
     void showTempoAndGrid();
     void showNearestSteps();

@@ -89,6 +89,9 @@ void PatternPreviewDialog::applySpectralSeparationResult (const std::vector<std:
     logLine ("=== APPLYING SPECTRAL SEPARATION RESULT ===");
     logLine ("Received " + juce::String (patterns.size()) + " band patterns");
 
+    if (! patterns.empty() && (int) patterns.front().size() != grid_.gridSize)
+        returnToSixteenths();
+
     grid_.takeBands (patterns, names, CustomCategoryManager::getInstance().getCategories());
     rebuildSaveToggles (true);
     rebuildHitMarkers();

@@ -3,7 +3,7 @@
 namespace kv5
 {
 
-static constexpr int tripletTypeId = 2;
+static constexpr int binaryTypeId = 1, tripletTypeId = 2;
 static constexpr float shiftStepSeconds = 0.01f;
 
 static int cellSizeFor (int numSteps)
@@ -143,6 +143,14 @@ void PatternPreviewDialog::onGridTypeChanged()
     logLine ("=== GRID TYPE CHANGE COMPLETE ===");
 }
 
+void PatternPreviewDialog::returnToSixteenths()
+{
+    // The subdivision first: else the type's change would announce it later, and that would fill the rows anew.
+    subdivisionCombo_.setSelectedId (MultiBandPatternExtractor::stepsPerBar, juce::dontSendNotification);
+    gridTypeCombo_.setSelectedId (binaryTypeId, juce::sendNotificationSync);
+    onSubdivisionChanged();
+}
+
 void PatternPreviewDialog::gridSizeChanged()
 {
     requantizePatterns();
@@ -165,7 +173,7 @@ void PatternPreviewDialog::requantizePatterns()
     logLine ("  Duration: " + juce::String (sound_.durationSeconds, 3) + "s");
     logLine ("  Hits to quantize: " + juce::String (extractedHits_.size()));
 
-    grid_.requantize (extractedHits_);
+    grid_.requantize (timing::movedToAttacks (extractedHits_, sound_.sampleRate));
     content_.repaint();
 
     for (const auto& row : grid_.rows)
@@ -188,7 +196,7 @@ void PatternPreviewDialog::showNearestSteps()
 
 timing::Alignment PatternPreviewDialog::getAlignment() const
 {
-    return sound_.isEmpty() ? timing::Alignment() : timing::Alignment::of (extractedHits_, bpm_);
+    return sound_.isEmpty() ? timing::Alignment() : timing::Alignment::of (timing::movedToAttacks (extractedHits_, sound_.sampleRate), bpm_);
 }
 
 void PatternPreviewDialog::updateInfoLabel()

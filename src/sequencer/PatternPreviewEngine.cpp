@@ -17,6 +17,17 @@ constexpr int maxPluginChannels = 8;
 
 /** A larger file may be a whole song. A worker decodes it, and the built-in sound stands in until it has. */
 constexpr juce::int64 maxBytesDecodedAtOnce = 256 * 1024;
+
+/** In the row of the category or in one of its sub-categories. */
+bool isHit (const PatternSet& set, DrumCategory category, int step)
+{
+    const auto isOn = [step] (const RhythmicPattern& row) { return juce::isPositiveAndBelow (step, row.steps.size()) && row.steps[(size_t) step] != 0; };
+    const auto base = set.basePatterns.find (category);
+
+    return (base != set.basePatterns.end() && isOn (base->second))
+        || std::any_of (set.subcategoryPatterns.begin(), set.subcategoryPatterns.end(),
+                        [&] (const auto& named) { return named.second.baseCategory == category && isOn (named.second.pattern); });
+}
 } // namespace
 
 PatternPreviewEngine::PatternPreviewEngine() : oneShots_ (GMSampleGenerator::getInstance())
@@ -67,9 +78,9 @@ void PatternPreviewEngine::start()
     silenceVoices();
     isPlaying_ = true;
 
-    const auto stepMs = 15000.0 / bpm_;
-    logLine ("Step duration: " + juce::String (stepMs) + " ms (pattern has " + juce::String (set->gridSize)
-             + " steps = " + juce::String (set->gridSize / 16) + " bars)");
+    const auto stepMs = 240000.0 / (bpm_ * set->getStepsPerBar());
+    logLine ("Step duration: " + juce::String (stepMs) + " ms (pattern has " + juce::String (set->getStepCount())
+             + " steps = " + juce::String (set->getStepCount() / set->getStepsPerBar()) + " bars)");
     startTimer ((int) stepMs);
 }
 
@@ -137,9 +148,9 @@ void PatternPreviewEngine::loadUserSampleFromFile (DrumCategory category, const 
                        });
 }
 
-void PatternPreviewEngine::takeUserSample (DrumCategory category, const juce::File& file, std::optional<juce::AudioBuffer<float>> sound)
+void PatternPreviewEngine::takeUserSample (DrumCategory category, const juce::File& file, std::optional<LoadedAudio> sound)
 {
-    if (! sound || sound->getNumSamples() == 0)
+    if (! sound || sound->buffer.getNumSamples() == 0)
     {
         logLine ("Failed to create reader for: " + file.getFileName());
         logLine ("    -> Failed to load, using GM");
@@ -243,9 +254,9 @@ void PatternPreviewEngine::triggerStep (int step)
 
     const std::lock_guard lock (voiceMutex_);
 
-    for (const auto& [category, pattern] : set->basePatterns)
+    for (const auto category : patternSetCategories)
     {
-        if (! juce::isPositiveAndBelow (step, pattern.steps.size()) || pattern.steps[(size_t) step] == 0)
+        if (! isHit (*set, category, step))
             continue;
 
         const auto free = std::find_if (voices_.begin(), voices_.end(), [] (const Voice& voice) { return ! voice.active; });
@@ -288,9 +299,9 @@ void PatternPreviewEngine::mixVoice (Voice& voice, float* const* outputs, int nu
 {
     const auto own = voice.useUserSample ? userSamples_.find (voice.category) : userSamples_.end();
     const auto isOwn = own != userSamples_.end();
-    const auto& sound = isOwn ? own->second : oneShots_.getSample (voice.category);
+    const auto& [sound, soundRate] = isOwn ? own->second : oneShots_.getSound (voice.category);
     const auto level = (isOwn ? 1.0f : GMSampleGenerator::getPreviewGain (voice.category)) * masterGain_ * voiceLevel;
-    const auto advance = GMSampleGenerator::sampleRate / sampleRate_;
+    const auto advance = soundRate / sampleRate_;
     const auto* samples = sound.getReadPointer (0);
 
     for (int i = 0; i < numSamples; ++i, voice.position += advance)

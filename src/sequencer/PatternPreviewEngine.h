@@ -1,5 +1,6 @@
 #pragma once
 
+#include "audio/AudioFileIO.h"
 #include "core/Worker.h"
 #include "sequencer/PatternSet.h"
 
@@ -8,11 +9,11 @@ namespace kv5
 
 class GMSampleGenerator;
 
-/** Plays a pattern set in the library, in sixteenths, with the user's samples where there are some.
+/** Plays a pattern set in the library, on its own grid, with the user's samples where there are some.
 
     A clock on the timer's thread starts voices, which the audio thread mixes; it only tries their lock. The engine is
-    attached to the output while it plays. Sub-category rows and velocities aren't heard. For the message thread but
-    for the overridden functions and triggerStep().
+    attached to the output while it plays. A sub-category sounds as its category; velocities aren't heard. For the message
+    thread but for the overridden functions and triggerStep().
 */
 class PatternPreviewEngine : public juce::HighResolutionTimer,
                              public juce::AudioIODeviceCallback,
@@ -56,7 +57,7 @@ public:
     void getNextAudioBlock (const juce::AudioSourceChannelInfo& block) override;
 
 private:
-    using Sounds = std::map<DrumCategory, juce::AudioBuffer<float>>;
+    using Sounds = std::map<DrumCategory, LoadedAudio>;
 
     struct Voice
     {
@@ -75,7 +76,7 @@ private:
 
     void preloadUserSamples();
     void loadUserSampleFromFile (DrumCategory category, const juce::File& file);
-    void takeUserSample (DrumCategory category, const juce::File& file, std::optional<juce::AudioBuffer<float>> sound);
+    void takeUserSample (DrumCategory category, const juce::File& file, std::optional<LoadedAudio> sound);
     void silenceVoices();
     void connectToAudioDevice();
     void disconnectFromAudioDevice();

@@ -9,6 +9,28 @@ namespace kv5
 inline constexpr DrumCategory patternSetCategories[] = { DrumCategory::Kick, DrumCategory::Snare, DrumCategory::HiHat,
                                                          DrumCategory::Perc, DrumCategory::Tom,   DrumCategory::Cymbal };
 
+/** As rows and the ends of stored names spell it. */
+inline juce::String getChannelName (DrumCategory category)
+{
+    return category == DrumCategory::HiHat ? "HiHat" : DrumMapping::getCategoryName (category);
+}
+
+struct PlaceInSet
+{
+    DrumCategory category; ///< One of patternSetCategories.
+    juce::String subcategoryName; ///< Empty for the category's own row.
+};
+
+/** Sets and their file have only the six drums above. Clap and ride are kept as sub-categories, the rest as percussion. */
+inline PlaceInSet placeInSet (DrumCategory category)
+{
+    if (category == DrumCategory::Clap || category == DrumCategory::Ride)
+        return { category == DrumCategory::Ride ? DrumCategory::Cymbal : DrumCategory::Perc, getChannelName (category) };
+
+    const auto isOfSets = std::find (std::begin (patternSetCategories), std::end (patternSetCategories), category) != std::end (patternSetCategories);
+    return { isOfSets ? category : DrumCategory::Perc, {} };
+}
+
 /** A named row beside the one of its category, such as a second snare. */
 struct SubcategoryPattern
 {
@@ -25,6 +47,9 @@ struct PatternSet
     int gridSize = 16; ///< Steps of a bar.
     std::map<DrumCategory, RhythmicPattern> basePatterns;
     std::map<juce::String, SubcategoryPattern> subcategoryPatterns;
+
+    /** Sixteen where a file has given a number that is no grid. */
+    int getStepsPerBar() const noexcept { return gridSize >= 1 && gridSize <= 192 ? gridSize : 16; }
 
     /** The length of the first row that has steps, base patterns first; 16 when none has. */
     int getStepCount() const noexcept

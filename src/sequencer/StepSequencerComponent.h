@@ -17,6 +17,7 @@ class ChannelGenerateButton;
 class SequencerControlPanel;
 class VolumeKnobButton;
 struct PatternSet;
+struct SetChannel;
 
 /** The step sequencer under the sample browser: rows of samples against steps, with the controls to fill, play and export them.
 
@@ -205,7 +206,9 @@ public:
     /** Calls back on the message thread, also when nothing could be loaded. A request during a load is dropped. */
     void loadPatternDatabaseAsync (std::function<void()> onComplete);
     void openPatternLibraryDialog();
-    void applyPatternSet (const PatternSet& set);
+
+    /** Takes the set's grid, and adds the rows that a set of the user's needs. Returns the rows that were written. */
+    std::vector<int> applyPatternSet (const PatternSet& set);
 
     /** Replaces all rows by the set's tracks. */
     void applyFlexiblePattern (const FlexiblePatternSet& set);
@@ -353,8 +356,8 @@ private:
     static void addLatinPatterns();
     void finishLoading (const std::function<void()>& onComplete);
     void showPatternLibrary();
-    void fitBarsTo (int numSteps);
-    void applyPatternSetToRow (const PatternSet& set, int row);
+    void takeGridOf (const PatternSet& set);
+    void applyChannelToRow (const SetChannel& channel, int row);
 
     // Export
     void connectWaveDragArea();

@@ -4,23 +4,15 @@
 #include "patterns/ShippedFiles.h"
 #include "patterns/UserPatternDatabase.h"
 #include "sequencer/PatternLibraryDialog.h"
+#include "sequencer/SetChannels.h"
 
 namespace kv5
 {
 namespace
 {
-    constexpr int stepsPerLibraryBar = 16;
-
     juce::String describeContents (const RhythmicPatternDatabase& database)
     {
         return juce::String (database.getTotalPatternCount()) + " patterns, " + juce::String (database.getGenres().size()) + " genres";
-    }
-
-    /** The first whose name is part of the row's, or the other way round. */
-    auto findSubcategory (const PatternSet& set, const juce::String& rowName)
-    {
-        return std::find_if (set.subcategoryPatterns.begin(), set.subcategoryPatterns.end(), [&] (const auto& entry)
-                             { return rowName.isNotEmpty() && (rowName.containsIgnoreCase (entry.first) || entry.first.containsIgnoreCase (rowName)); });
     }
 
     void takeLibrarySteps (SequencerRow& row, const StepRow& steps)
@@ -149,7 +141,7 @@ void StepSequencerComponent::showPatternLibrary()
     applyPatternSet (*set);
 }
 
-void StepSequencerComponent::applyPatternSet (const PatternSet& set)
+std::vector<int> StepSequencerComponent::applyPatternSet (const PatternSet& set)
 {
     logLine ("=== APPLY PATTERN SET ===");
     logLine ("  Name: " + juce::String (set.name));
@@ -157,16 +149,29 @@ void StepSequencerComponent::applyPatternSet (const PatternSet& set)
     logLine ("  Grid size: " + juce::String (set.gridSize));
     logLine ("  Base patterns: " + juce::String (set.basePatterns.size()));
     logLine ("  Subcategory patterns: " + juce::String (set.subcategoryPatterns.size()));
+    std::vector<int> writtenRows;
 
     try
     {
         selectedGenre_ = set.genre;
         updateSectionPreviews();
-        fitBarsTo (set.getStepCount());
+        takeGridOf (set);
         logLine ("  Grid rows: " + juce::String (getNumRows()));
 
-        for (int row = 0; row < getNumRows(); ++row)
-            applyPatternSetToRow (set, row);
+        for (auto& channel : findRowsForChannels (set, grid_.rows))
+        {
+            // The user's own beat comes back whole.
+            if (channel.rows.empty() && set.isUserPattern)
+            {
+                channel.rows.push_back (getNumRows());
+                addTrackRow ({ SequencerRow::getGeneralMidiNote (channel.category), channel.name, channel.category });
+            }
+
+            for (const auto row : channel.rows)
+                applyChannelToRow (channel, row);
+
+            writtenRows.insert (writtenRows.end(), channel.rows.begin(), channel.rows.end());
+        }
 
         cellsChanged();
         logLine ("=== APPLY PATTERN SET END ===");
@@ -175,34 +180,33 @@ void StepSequencerComponent::applyPatternSet (const PatternSet& set)
     {
         logLine ("ERROR in applyPatternSet: " + juce::String::fromUTF8 (error.what()));
     }
+
+    return writtenRows;
 }
 
-void StepSequencerComponent::fitBarsTo (int numSteps)
+void StepSequencerComponent::takeGridOf (const PatternSet& set)
 {
+    const auto numSteps = set.getStepCount(), stepsPerBar = set.getStepsPerBar();
+    const auto bars = std::min (SequencerGrid::maxBars, (numSteps + stepsPerBar - 1) / stepsPerBar);
     logLine ("  Target steps: " + juce::String (numSteps));
 
-    if (numSteps == getNumSteps() && ! grid_.rows.empty())
+    if (bars == getBars() && stepsPerBar == getStepsPerBar())
         return;
 
-    const auto bars = std::min (SequencerGrid::maxBars, (numSteps + stepsPerLibraryBar - 1) / stepsPerLibraryBar);
     logLine ("  Resizing grid to " + juce::String (bars) + " bars (" + juce::String (numSteps) + " steps)");
     setBars (bars);
+    setSteps (bars * stepsPerBar);
 }
 
-void StepSequencerComponent::applyPatternSetToRow (const PatternSet& set, int index)
+void StepSequencerComponent::applyChannelToRow (const SetChannel& channel, int index)
 {
     auto& row = grid_[index];
+    takeLibrarySteps (row, channel.steps);
 
-    if (const auto named = findSubcategory (set, row.name); named != set.subcategoryPatterns.end())
-    {
-        takeLibrarySteps (row, named->second.pattern.steps);
-        logLine ("  Applied SUBCATEGORY pattern '" + named->first + "' to row " + juce::String (index) + " ('" + row.name + "')");
-    }
-    else if (const auto base = set.basePatterns.find (row.category); base != set.basePatterns.end() && ! base->second.steps.empty())
-    {
-        takeLibrarySteps (row, base->second.steps);
+    if (channel.isSubcategory)
+        logLine ("  Applied SUBCATEGORY pattern '" + channel.name + "' to row " + juce::String (index) + " ('" + row.name + "')");
+    else
         logLine ("  Applied BASE category pattern to row " + juce::String (index) + " (" + RhythmicPatternDatabase::categoryToString (row.category) + ")");
-    }
 }
 
 void StepSequencerComponent::applyFlexiblePattern (const FlexiblePatternSet& set)
@@ -247,10 +251,11 @@ void StepSequencerComponent::learnCurrentRowPattern()
     {
         if (const auto numHits = countHits (row.cells); numHits > 0)
         {
-            const auto name = row.name + " - " + genre;
+            const auto name = PatternLibraryContents::findFreeSetName (row.name + " - " + genre, genre, store);
+            const auto [category, subcategoryName] = placeInSet (row.category);
             const auto numRolls = std::count_if (row.details.begin(), row.details.end(), [] (const auto& detail) { return detail.hasRoll(); });
 
-            store.learnPatternWithRolls (name, row.category, row.cells, row.details, genre);
+            store.learnPatternWithRolls (name, category, row.cells, row.details, genre, subcategoryName, subcategoryName.isNotEmpty(), getBars());
             logLine ("Learned pattern: " + name + " (" + juce::String (numHits) + " hits, " + juce::String (numRolls) + " with rolls)");
             ++numLearned;
         }

@@ -132,6 +132,20 @@ struct SpectralSeparateDialogTests : juce::UnitTest
         for (int band = 0; band < Dialog::numBands; ++band)
             expect (bands.getBands()[(size_t) band].waveformPeaks == dialog.getBand (band).waveformPeaks);
 
+        beginTest ("a hit on the loop's first sample is as loud in the bands as a later one, and no later");
+        juce::AudioBuffer<float> clicks (1, 16384);
+        clicks.clear();
+        clicks.setSample (0, 0, 1.0f);
+        clicks.setSample (0, 8192, 1.0f);
+
+        ShapedBands clickBands (clicks, 44100.0);
+        expect (clickBands.separate ({}, {}).wasOk());
+        clickBands.shape ({}, [] { return false; });
+
+        const auto& high = *clickBands.getBands().back().displayBuffer;
+        expect (high.getNumSamples() == clicks.getNumSamples() && high.getSample (0, 8192) > 0.3f);
+        expectWithinAbsoluteError (high.getSample (0, 0), high.getSample (0, 8192), 0.01f);
+
         beginTest ("a crossover moves sound between its two bands, and a gate changes only its own");
         const auto highest = dialog.getBand (4).displayBuffer;
         expect (levelOf (0) > 0.5f && levelOf (1) < 0.05f);
@@ -207,6 +221,15 @@ struct SpectralSeparateDialogTests : juce::UnitTest
             dialog.playBand (0);
             play (2);
             expect (play (60) < 0.001f);
+
+            auto& tab = *findWidgets<Dialog::WaveformsTab> (dialog).front();
+            const auto middle = tab.getBandWaveformArea (0).getCentre();
+            tab.mouseDown (mouseEventAt (tab, middle));
+            tab.mouseDrag (mouseEventAt (tab, middle.translated (0, -200)));
+            settle (dialog);
+            dialog.playBand (0);
+            expect (dialog.getBand (0).displayBuffer->getMagnitude (0, 22050) > 100.0f);
+            expectWithinAbsoluteError (play (4 * 49), 1.0f, 0.05f, "a boosted band stays within full scale");
             dialog.playBand (4);
         }
 

@@ -63,7 +63,7 @@ struct SampleBrowserLearnTests : juce::UnitTest
 
         dialog.onSaveClicked();
         f.finishWork();
-        expectEquals (namesIn (UserPatternDatabase (store.getDatabaseFile())), juce::String ("Funk_96bpm_Kick Funk_96bpm_HiHat Funk_96bpm_GHOST"));
+        expectEquals (namesIn (UserPatternDatabase (store.getDatabaseFile())), juce::String ("Funk_96bpm_Kick Funk_96bpm_HiHat Funk_96bpm_Snare"));
         expect (store.getUniqueGenres() == juce::StringArray ("custom"));
         expect (sequencer.isSequenceEmpty() && f.page->messages.empty());
 

@@ -1,6 +1,7 @@
 #include "sequencer/PatternLibraryDialog.h"
 #include "sequencer/PatternPreviewEngine.h"
 #include "sequencer/PatternSetItem.h"
+#include "support/FullDisk.h"
 #include "support/TemporaryFolder.h"
 #include "support/Widgets.h"
 
@@ -20,7 +21,9 @@ struct OpenLibraryDialog : PatternLibraryDialog
     void showMenu (juce::PopupMenu, juce::Point<int>, std::function<void (int)> onChosen) override { answerMenu = std::move (onChosen); }
     void confirmDelete (const juce::String&, std::function<void (bool)> onAnswer) override { answerDelete = std::move (onAnswer); }
     void askForName (const TextQuestion&, std::function<void (const juce::String&)> onEntered) override { answerName = std::move (onEntered); }
+    void showWarning (const juce::String& title, const juce::String& text) override { warnings.add (title + ": " + text); }
 
+    juce::StringArray warnings;
     std::function<void (int)> answerMenu;
     std::function<void (bool)> answerDelete;
     std::function<void (const juce::String&)> answerName;
@@ -200,6 +203,26 @@ struct PatternLibraryDialogTests : juce::UnitTest
         dialog->answerName (" Soul ");
         expectEquals (stores.getNamesOnDisk(), juce::String ("Soul_Kick Soul_Kick Soul_snare Soul_Rim Funk_Hat"));
         expectEquals (dialog->item (1).getLabel(), juce::String ("Soul"));
+
+        beginTest ("another set's name gets a number, and the set's own changes nothing");
+        for (const auto* wanted : { "Funk_Hat", "Funk_Hat 2" })
+        {
+            dialog->renameUserPattern (1);
+            dialog->answerName (wanted);
+            expect (dialog->getPatternSets().size() == 2 && dialog->item (1).getLabel() == "Funk_Hat 2");
+        }
+
+        beginTest ("a change that can't be saved is told, with the file");
+        {
+            const FullDisk fullDisk (10);
+            dialog->renameUserPattern (1);
+            dialog->answerName ("Lost");
+            dialog->deleteUserPattern (1);
+            dialog->answerDelete (true);
+        }
+
+        const auto reason = ": Could not write " + stores.learned.getDatabaseFile().getFullPathName();
+        expect (dialog->warnings == juce::StringArray { "Pattern Not Renamed" + reason, "Pattern Not Deleted" + reason });
 
         beginTest ("deleting takes the rows of that set alone, once it is confirmed");
         dialog->press (1, juce::ModifierKeys::rightButtonModifier);

@@ -103,6 +103,7 @@ struct PatternPreviewDialogTests : juce::UnitTest
     {
         testSaving();
         testTempo();
+        testSwing();
         testPreview();
         testLabels();
         testHitMenu();
@@ -166,12 +167,18 @@ struct PatternPreviewDialogTests : juce::UnitTest
 
         beginTest ("steps, subdivision and type fill the rows from the analysis");
         f.choose (0, 64);
-        expect (f.shows ("4 bar(s)  |  64 steps") && f.dialog.getWidth() == 1400 && f.grid.rows[0].isOn (15) && ! f.grid.rows[0].isOn (0));
+        expect (f.shows ("4 bar(s)  |  64 steps") && f.dialog.getWidth() == 1400 && f.grid.rows[0].isOn (16) && ! f.grid.rows[0].isOn (0));
         f.dialog.onStepSelected (60);
         f.choose (0, 16);
         f.choose (1, 2);
         expect (f.shows ("1 bar(s)  |  12 steps") && f.dialog.getGeometry().cellSize == 32 && f.grid.rows[0].isOn (3));
         expect (f.shows ("Click a waveform column to analyze"));
+
+        beginTest ("bands put the grid back to sixteenths, and stay");
+        f.dialog.applySpectralSeparationResult ({ std::vector<bool> (16, true) }, { "kick" });
+        f.settle();
+        expect (f.shows ("1 bar(s)  |  16 steps") && f.shows ("Binary") && f.shows ("1/16") && countHits (f.grid.rows[0].steps) == 16);
+        f.choose (1, 2);
 
         beginTest ("the last typed tempo counts the bars anew and empties the rows");
         f.dialog.onShiftGridRight();
@@ -182,6 +189,32 @@ struct PatternPreviewDialogTests : juce::UnitTest
         f.settle();
         expect (f.shows ("2 bar(s)  |  32 steps") && f.editor (0).getText() == "240.0" && f.dialog.getGridShiftSeconds() == 0.0f);
         expect (f.grid.getPatternsToSave().empty() && f.grid.hitMarkers.size() > 2 && findWidgets<juce::ToggleButton> (f.dialog).empty());
+    }
+
+    void testSwing()
+    {
+        beginTest ("an exact shuffle shows as one, and straight eighths don't");
+        for (const auto bpm : { 90.0f, 120.0f, 150.0f })
+        {
+            for (const auto& [offBeat, swings] : { std::pair { 2.0 / 3.0, true }, { 0.5, false } })
+            {
+                const auto beatLength = 60.0 * signals::sampleRate / bpm;
+                juce::AudioBuffer<float> loop (1, (int) (8 * beatLength));
+                loop.clear();
+
+                for (int beat = 0; beat < 8; ++beat)
+                    for (const auto position : { 0.0, offBeat })
+                        loop.addFromWithRamp (0, (int) ((beat + position) * beatLength), signals::hat().getReadPointer (0), 2000, 1.0f, 0.0f);
+
+                MultiBandPatternExtractor::Config config;
+                config.leadInWithSilence = true;
+                config.knownBPM = bpm;
+
+                PatternPreviewDialog dialog (MultiBandPatternExtractor().extract (loop, signals::sampleRate, config), "loop", loop, signals::sampleRate);
+                const auto swing = timing::Alignment { dialog.calculateBinaryAlignmentScore(), dialog.calculateTripletAlignmentScore() }.getSwingPercent();
+                expect (swings ? swing > 58.0f : swing == 50.0f, juce::String (bpm) + " BPM: " + juce::String (swing));
+            }
+        }
     }
 
     void testPreview()

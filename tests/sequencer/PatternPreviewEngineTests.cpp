@@ -118,7 +118,7 @@ struct PatternPreviewEngineTests : juce::UnitTest
         const auto kickOnly = setOf ({ { DrumCategory::Kick, "x..." } });
         const auto& builtIn = GMSampleGenerator::getInstance();
 
-        beginTest ("a user's sample plays at half level and at the pitch of 44.1 kHz, without locks or allocations");
+        beginTest ("a user's sample plays at half level and at its own pitch, without locks or allocations");
         {
             SteppedEngine engine;
             engine.play (kickOnly, rampFile);
@@ -134,13 +134,14 @@ struct PatternPreviewEngineTests : juce::UnitTest
 
             expectEquals (numViolations, 0);
 
-            for (const auto& [frame, value] : { std::pair { 100, 0.04594f }, { 978, 0.44927f }, { 979, 0.0f } })
+            for (const auto& [frame, value] : { std::pair { 100, 0.05f }, { 898, 0.449f }, { 899, 0.0f } })
                 expectWithinAbsoluteError (engine.output.getSample (1, frame), value, 1.0e-5f);
         }
 
         beginTest ("the loop is as long as the first row, and a drum without a sample has the built-in sound");
         {
-            const auto set = setOf ({ { DrumCategory::Kick, "x.." }, { DrumCategory::Snare, "...xxx" } });
+            auto set = setOf ({ { DrumCategory::Kick, "x.." }, { DrumCategory::Snare, "...xxx" } });
+            set.subcategoryPatterns["808"] = { DrumCategory::Kick, "808", { rowFromText ("..x") } };
             SteppedEngine engine;
             engine.play (set, rampFile);
             std::string heard;
@@ -151,7 +152,7 @@ struct PatternPreviewEngineTests : juce::UnitTest
                 heard += engine.render()[100] != 0.0f ? 'x' : '.';
             }
 
-            expectEquals (heard, std::string ("x..x..x"));
+            expectEquals (heard, std::string ("x.xx.xx"));
             engine.triggerStep (3);
             expectWithinAbsoluteError (engine.render()[10], builtIn.getSample (DrumCategory::Snare).getSample (0, 10) * 1.496f * 0.5f, 1.0e-6f);
         }
@@ -165,19 +166,22 @@ struct PatternPreviewEngineTests : juce::UnitTest
             for (int hit = 0; hit < 17; ++hit)
                 engine.triggerStep (hit < 15 ? 0 : 1);
 
-            expectWithinAbsoluteError (engine.render()[100], 16 * 0.05f, 1.0e-4f);
+            expectWithinAbsoluteError (engine.render()[100], 16 * 0.05f * 48.0f / 44.1f, 1.0e-4f);
             engine.triggerStep (1);
             engine.setPattern (nullptr);
             engine.start();
             expect (! engine.isPlaying() && engine.render()[100] == 0.0f);
         }
 
-        beginTest ("a step lasts a sixteenth of the limited tempo, in whole milliseconds");
-        for (const auto& [bpm, milliseconds] : { std::pair { 250.0, 75 }, { 30.0, 250 }, { 90.0, 166 } })
+        beginTest ("a step lasts its share of a bar at the limited tempo, in whole milliseconds");
+        for (const auto& [bpm, stepsPerBar, milliseconds] : { std::tuple { 250.0, 16, 75 }, { 30.0, 16, 250 }, { 90.0, 16, 166 }, { 100.0, 12, 200 } })
         {
+            auto set = kickOnly;
+            set.gridSize = stepsPerBar;
+
             SteppedEngine engine;
             engine.setBpm (bpm);
-            engine.play (kickOnly, {});
+            engine.play (set, {});
             expectEquals (engine.getTimerInterval(), milliseconds);
         }
 

@@ -70,6 +70,10 @@ struct StepSequencerGenerateTests : juce::UnitTest
         expectEquals (editor.messages[0], juce::String ("Pattern Learned: 1 pattern(s) saved to your library for custom"));
         expect (UserPatternDatabase::getInstance().getDatabaseFile().loadFileAsString().contains ("Kick - custom"));
 
+        editor.learnCurrentRowPattern();
+        expect (UserPatternDatabase::getInstance().findPatternId ("Kick - custom 2", "custom").isNotEmpty());
+        editor.messages.remove (1);
+
         editor.setRowText (1, snare);
         editor.toggleRowLock (1);
         std::set<juce::String> generated;
@@ -136,7 +140,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
 
     void testSets()
     {
-        beginTest ("a set sizes the grid and fills rows by name before category, locked or not");
+        beginTest ("a set sizes the grid and fills its rows, locked or not; a longer name doesn't take the row of a category");
         SequencerFixture editor;
         editor.setRowText (2, "x..x");
         editor.setRowText (3, "x");
@@ -149,7 +153,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
         set.subcategoryPatterns["open HAT"].pattern = makePattern (".x");
         editor.applyPatternSet (set);
 
-        expect (editor.getBars() == 2 && editor.getCell (0, 0) && editor.getRowText (2).startsWith (".x.x.") && editor.getCell (3, 0));
+        expect (editor.getBars() == 2 && editor.getCell (0, 0) && editor.getRowText (2).startsWith ("xxxxxxxx.") && editor.getRowText (3).startsWith (".x."));
         expectEquals (findWidgets<AccordionPanelHeader> (editor)[1]->getPreviewText(), juce::String ("drum_an..."));
 
         beginTest ("a flexible set replaces the rows, at a tempo that can be played");

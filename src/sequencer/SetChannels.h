@@ -1,0 +1,26 @@
+#pragma once
+
+#include "sequencer/PatternSet.h"
+#include "sequencer/SequencerGrid.h"
+
+namespace kv5
+{
+
+/** One drum of a pattern set, and the rows of the sequencer that play it. */
+struct SetChannel
+{
+    juce::String name;
+    DrumCategory category; ///< Of a row that is made for it.
+    bool isSubcategory;
+    StepRow steps;
+    std::vector<int> rows; ///< Empty when none suits.
+};
+
+/** Shares the rows out among the channels that have steps; no row gets two.
+
+    A sub-category takes the rows that bear its name, else those whose name contains it. A category takes its other rows,
+    but spares one for a sub-category that has found none: best one whose name is a part of that sub-category's.
+*/
+std::vector<SetChannel> findRowsForChannels (const PatternSet& set, const std::vector<SequencerRow>& rows);
+
+} // namespace kv5
