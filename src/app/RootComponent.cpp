@@ -300,4 +300,11 @@ void RootComponent::filesDropped (const juce::StringArray& files, int x, int y)
         initial_.filesDropped (files, x, y);
 }
 
+/** The picture of a dragged tile takes the keyboard and hands it to nobody. */
+void RootComponent::dragOperationEnded (const juce::DragAndDropTarget::SourceDetails&)
+{
+    if (browser_.isShowing() && ! browser_.isCurrentlyBlockedByAnotherModalComponent())
+        browser_.grabKeyboardFocus();
+}
+
 } // namespace kv5

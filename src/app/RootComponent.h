@@ -90,6 +90,7 @@ public:
     void fileDragEnter (const juce::StringArray& files, int x, int y) override;
     void fileDragExit (const juce::StringArray& files) override;
     void filesDropped (const juce::StringArray& files, int x, int y) override;
+    void dragOperationEnded (const juce::DragAndDropTarget::SourceDetails&) override;
 
 protected:
     /** A box with one button. Doesn't block. */

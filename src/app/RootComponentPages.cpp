@@ -32,7 +32,7 @@ void RootComponent::connectPages()
     browser_.onOpenInEditor = [this] (const juce::File& file)
     {
         log ("[MainWindow] Opening file in Wave Editor: " + file.getFileName());
-        editorView_.openFile (file);
+        editorView_.openFileWithSampleInfo (file, browser_.indexOfFile (file));
         switchTo (editorPage);
     };
 
@@ -98,7 +98,7 @@ void RootComponent::openInPreview (const juce::File& file)
 
 void RootComponent::updateBrowserTile (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex)
 {
-    if (edited.getNumSamples() == 0 || sampleIndex < 0)
+    if (edited.getNumSamples() == 0 || samplePath.isEmpty())
         return;
 
     log ("[MainWindow] Updating browser tile waveform (temp file, non-destructive)");

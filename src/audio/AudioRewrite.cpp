@@ -3,6 +3,8 @@
 #include "audio/AudioTags.h"
 #include "core/SafeFiles.h"
 
+#include <sys/stat.h>
+
 namespace kv5
 {
 
@@ -25,14 +27,22 @@ static std::unique_ptr<juce::AudioFormat> losslessFormatOf (const juce::File& fi
     return nullptr;
 }
 
+/** Where the file system has any. */
+static void copyPermissions (const juce::File& from, const juce::File& to)
+{
+    if (struct stat status; stat (from.getFullPathName().toRawUTF8(), &status) == 0)
+        chmod (to.getFullPathName().toRawUTF8(), status.st_mode & (S_IRWXU | S_IRWXG | S_IRWXO));
+}
+
 static juce::Result replaceContent (const juce::File& file, juce::InputStream& content)
 {
-    const auto target = file.getLinkedTarget(); // replacing a link would cut it off from its file
+    const auto target = resolveLinks (file); // replacing a link would cut it off from its file
     const juce::TemporaryFile temporary (target, juce::TemporaryFile::useHiddenFile);
 
     const auto writeTemporary = [&]
     {
         juce::FileOutputStream stream (temporary.getFile());
+        copyPermissions (target, temporary.getFile());
         return stream.openedOk() && stream.writeFromInputStream (content, -1) == content.getTotalLength() && isWrittenCompletely (stream);
     };
 

@@ -173,9 +173,6 @@ private:
     /** A decoded buffer with its rate. */
     using Decoded = std::pair<SharedBuffer, double>;
 
-    /** Size and time of the last change. */
-    using FileVersion = std::pair<juce::int64, juce::Time>;
-
     struct MidiSlot
     {
         juce::File file;

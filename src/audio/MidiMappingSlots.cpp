@@ -142,7 +142,7 @@ void MidiMappingService::resolveBuffer (MidiSlot& slot, double& secondsLeft) con
 /** The browser maps every page twice. The second time nothing is read again, and what waits goes on waiting. */
 bool MidiMappingService::reuseDecoding (MidiSlot& slot) const
 {
-    slot.decodedVersion = FileVersion (slot.file.getSize(), slot.file.getLastModificationTime());
+    slot.decodedVersion = FileVersion::of (slot.file);
     const std::lock_guard<std::mutex> lock (slotLock);
 
     for (const auto& old : slots)

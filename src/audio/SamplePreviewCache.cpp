@@ -49,18 +49,33 @@ SamplePreviewCache::~SamplePreviewCache()
 
 juce::String SamplePreviewCache::makeKey (const juce::File& file)
 {
-    return file.getFullPathName().toLowerCase();
+    return file.getFullPathName();
 }
 
 //==============================================================================
-bool SamplePreviewCache::isCached (const juce::File& file) const
+void SamplePreviewCache::dropIfOutdated (const juce::File& file)
 {
+    const auto present = FileVersion::of (file);
+    SharedBuffer removed; // freed after the lock
+
+    const std::lock_guard<std::mutex> lock (cacheLock);
+
+    if (const auto entry = entries.find (makeKey (file)); entry != entries.end() && present.exists() && present != entry->second.version)
+        removed = removeEntry (makeKey (file));
+}
+
+bool SamplePreviewCache::isCached (const juce::File& file)
+{
+    dropIfOutdated (file);
+
     const std::lock_guard<std::mutex> lock (cacheLock);
     return entries.count (makeKey (file)) > 0;
 }
 
 std::optional<SamplePreviewCache::CacheEntry> SamplePreviewCache::use (const juce::File& file)
 {
+    dropIfOutdated (file);
+
     const std::lock_guard<std::mutex> lock (cacheLock);
     const auto entry = entries.find (makeKey (file));
 
@@ -83,7 +98,7 @@ std::unique_ptr<SamplePreviewCache::CachedSample> SamplePreviewCache::getCachedS
         return nullptr;
 
     log ("CACHE HIT: " + file.getFileName());
-    return std::make_unique<CachedSample> (CachedSample { *entry->sharedBuffer, entry->sampleRate, entry->fileSize });
+    return std::make_unique<CachedSample> (CachedSample { *entry->sharedBuffer, entry->sampleRate, std::max<juce::int64> (entry->version.size, 0) });
 }
 
 std::pair<SamplePreviewCache::SharedBuffer, double> SamplePreviewCache::getSharedBuffer (const juce::File& file)
@@ -127,11 +142,11 @@ SamplePreviewCache::SharedBuffer SamplePreviewCache::removeEntry (const juce::St
     return buffer;
 }
 
-void SamplePreviewCache::insertEntry (const juce::String& key, SharedBuffer buffer, double sampleRate, juce::int64 fileSize)
+void SamplePreviewCache::insertEntry (const juce::String& key, SharedBuffer buffer, double sampleRate, FileVersion version)
 {
     totalBytes += sizeInBytes (*buffer);
     recentlyUsed.push_front (key);
-    entries[key] = { std::move (buffer), sampleRate, fileSize, recentlyUsed.begin() };
+    entries[key] = { std::move (buffer), sampleRate, version, recentlyUsed.begin() };
 }
 
 bool SamplePreviewCache::evictLeastRecentlyUsed (size_t bytesNeeded, Evicted& evicted)
@@ -168,7 +183,7 @@ void SamplePreviewCache::cacheBuffer (const juce::File& file, const juce::AudioB
          + juce::String (juce::roundToInt (sampleRate)) + " Hz, " + inKilobytes (buffer));
 
     const auto key = makeKey (file);
-    const auto fileSize = file.existsAsFile() ? file.getSize() : 0;
+    const auto version = FileVersion::of (file);
     const auto bytesNeeded = sizeInBytes (buffer);
 
     // Copied before the lock is taken, so that no reader waits for it.
@@ -185,7 +200,7 @@ void SamplePreviewCache::cacheBuffer (const juce::File& file, const juce::AudioB
         fits = evictLeastRecentlyUsed (bytesNeeded, evicted);
 
         if (fits)
-            insertEntry (key, std::move (copy), sampleRate, fileSize);
+            insertEntry (key, std::move (copy), sampleRate, version);
 
         newTotal = totalBytes;
     }
@@ -334,13 +349,13 @@ int SamplePreviewCache::loadQueuedFiles()
 bool SamplePreviewCache::loadSample (const juce::File& file)
 {
     const auto startMs = juce::Time::getMillisecondCounterHiRes();
+    const auto version = FileVersion::of (file); // first, so that a change during the reading shows
     auto audio = decode (file);
 
     if (! audio)
         return false;
 
     const auto buffer = std::make_shared<const juce::AudioBuffer<float>> (std::move (audio->buffer));
-    const auto fileSize = file.getSize();
 
     {
         const std::lock_guard<std::mutex> lock (cacheLock);
@@ -349,7 +364,7 @@ bool SamplePreviewCache::loadSample (const juce::File& file)
         if (entries.count (key) > 0)
             return false; // somebody handed in the audio meanwhile, which may be newer
 
-        insertEntry (key, buffer, audio->sampleRate, fileSize);
+        insertEntry (key, buffer, audio->sampleRate, version);
     }
 
     log ("Loaded: " + file.getFileName() + " (" + inKilobytes (*buffer) + ", "

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "core/FileVersion.h"
 #include "core/Liveness.h"
 #include "audio/AudioFileIO.h"
 
@@ -14,8 +14,9 @@ namespace kv5
 /** Keeps decoded samples in memory, so that they can be played at once and without touching the disk.
 
     A background thread decodes the files that are asked for. When the byte budget is full, the samples that
-    were not used for longest make room. Entries go by the lower-cased path, so files whose paths differ only
-    in letter case share one. All functions may be called on any thread but the audio thread, listeners are
+    were not used for longest make room. An entry goes by the full path and is dropped when it is asked for and
+    the file there has another size or time; one whose file is away, with its drive perhaps, plays on.
+    All functions may be called on any thread but the audio thread, listeners are
     added, removed and called on the message thread, and the cache is destroyed there.
 */
 class SamplePreviewCache : public juce::Thread
@@ -58,7 +59,6 @@ public:
 
     using SharedBuffer = std::shared_ptr<const juce::AudioBuffer<float>>;
 
-    /** The format manager must outlive the cache. */
     /** The manager is one filled by registerAudioFormats(), and outlives the cache. */
     explicit SamplePreviewCache (juce::AudioFormatManager& formats);
     SamplePreviewCache (juce::AudioFormatManager& formats, const Config& config);
@@ -68,7 +68,7 @@ public:
     bool isTooLong (double seconds) const noexcept { return seconds * 1000.0 > config.maxSampleDurationMs; }
 
     /** Counts as no use of the sample. */
-    bool isCached (const juce::File& file) const;
+    bool isCached (const juce::File& file);
 
     /** A copy for callers that change the audio, or null. */
     std::unique_ptr<CachedSample> getCachedSample (const juce::File& file);
@@ -99,7 +99,7 @@ private:
     {
         SharedBuffer sharedBuffer;
         double sampleRate = 0.0;
-        juce::int64 fileSize = 0;
+        FileVersion version;
         std::list<juce::String>::iterator lruPosition;
     };
 
@@ -108,6 +108,8 @@ private:
 
     static juce::String makeKey (const juce::File& file);
     static void logEvicted (const Evicted& evicted);
+
+    void dropIfOutdated (const juce::File& file);
 
     /** Counts a hit or a miss and makes the entry the newest. */
     std::optional<CacheEntry> use (const juce::File& file);
@@ -122,7 +124,7 @@ private:
 
     // The caller of these holds the cache lock.
     SharedBuffer removeEntry (const juce::String& key);
-    void insertEntry (const juce::String& key, SharedBuffer buffer, double sampleRate, juce::int64 fileSize);
+    void insertEntry (const juce::String& key, SharedBuffer buffer, double sampleRate, FileVersion version);
     bool evictLeastRecentlyUsed (size_t bytesNeeded, Evicted& evicted);
 
     const Config config;

@@ -1,6 +1,7 @@
 #include "sequencer/RowSamples.h"
 
 #include "audio/AudioFormats.h"
+#include "ui/ThumbnailLoader.h"
 
 namespace kv5
 {
@@ -8,11 +9,14 @@ namespace
 {
     constexpr int framesPerThumbnailPoint = 512;
 
-    bool readWaveform (juce::AudioThumbnail& thumbnail, const juce::File& file)
+    /** Lets a file that was changed in place be read again. */
+    struct VersionedSource : juce::FileInputSource
     {
-        // With its date in the cache's key, a file that was edited in place is read again.
-        return thumbnail.setSource (new juce::FileInputSource (file, true));
-    }
+        explicit VersionedSource (const juce::File& sample) : FileInputSource (sample), hash (ThumbnailLoader::hashOf (sample)) {}
+        juce::int64 hashCode() const override { return hash; }
+
+        const juce::int64 hash;
+    };
 } // namespace
 
 RowSamples::RowSamples (std::function<void()> onWaveformGrown) : onWaveformGrown_ (std::move (onWaveformGrown))
@@ -31,7 +35,7 @@ bool RowSamples::load (const juce::File& sample)
         entry.thumbnail->addChangeListener (this);
     }
 
-    return readWaveform (*entry.thumbnail, getShownFile (sample));
+    return entry.thumbnail->setSource (new VersionedSource (getShownFile (sample)));
 }
 
 void RowSamples::showAs (const juce::File& sample, const juce::File& displayFile)

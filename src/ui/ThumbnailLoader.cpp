@@ -1,4 +1,5 @@
 #include "ui/ThumbnailLoader.h"
+#include "core/FileVersion.h"
 #include "audio/AudioFileIO.h"
 
 namespace kv5
@@ -7,11 +8,6 @@ namespace kv5
 static constexpr int pointsWanted = 2048; // several for each pixel of a tile
 static constexpr int maxFramesPerPoint = 1024;
 static constexpr int framesPerSlice = 32768; // few, because a loader that goes waits for the end of its slice
-
-static juce::int64 hashOf (const juce::File& file)
-{
-    return juce::FileInputSource (file, true).hashCode();
-}
 
 ThumbnailLoader::ThumbnailLoader (juce::AudioThumbnail& thumbnailToFill, juce::AudioFormatManager& formatManager, juce::AudioThumbnailCache& thumbnailCache)
     : thumbnail (thumbnailToFill), formats (formatManager), cache (thumbnailCache)
@@ -36,6 +32,14 @@ void ThumbnailLoader::load (const juce::File& fileToShow)
 
     if (! cache.loadThumb (thumbnail, hash))
         cache.getTimeSliceThread().addTimeSliceClient (this);
+}
+
+juce::int64 ThumbnailLoader::hashOf (const juce::File& file)
+{
+    const auto version = FileVersion::of (file);
+    juce::String key;
+    key << file.getFullPathName() << "/" << version.size << "/" << version.seconds << "/" << version.nanoseconds;
+    return key.hashCode64();
 }
 
 void ThumbnailLoader::forget (juce::AudioThumbnailCache& cache, const juce::File& file)

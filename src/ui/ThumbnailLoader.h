@@ -22,7 +22,10 @@ public:
     /** The thumbnail is empty until the whole file is read, and stays so when it can't be. */
     void load (const juce::File& fileToShow);
 
-    /** For a file that was just rewritten: its time, in whole seconds, may not tell the new audio from the old. */
+    /** What a thumbnail cache knows the file's present content by. */
+    static juce::int64 hashOf (const juce::File& file);
+
+    /** For a path that has just got other audio: size and time may not tell it from the old. */
     static void forget (juce::AudioThumbnailCache& cache, const juce::File& file);
 
 private:

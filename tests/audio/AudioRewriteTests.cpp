@@ -3,6 +3,8 @@
 #include "support/FullDisk.h"
 #include "support/TemporaryFolder.h"
 
+#include <sys/stat.h>
+
 namespace kv5
 {
 
@@ -82,14 +84,20 @@ struct AudioRewriteTests : juce::UnitTest
             expect ((int) reader->bitsPerSample == bits && reader->numChannels == 1 && reader->lengthInSamples == 300 && reader->sampleRate == 44100.0);
         }
 
-        beginTest ("a link still leads to its file");
+        beginTest ("links still lead to their file, which stays private");
         {
             const auto file = writeNoise (folder.getChildFile ("linked.wav"), 16);
             const auto link = folder.getChildFile ("link.wav");
-            file.createSymbolicLink (link, true);
+            const auto middle = folder.getChildFile ("middle.wav");
+            file.createSymbolicLink (middle, true);
+            middle.createSymbolicLink (link, true);
+            chmod (file.getFullPathName().toRawUTF8(), 0600);
 
-            expect (trimAudioFile (link, { 0.0, 0.5 }).wasOk() && link.isSymbolicLink());
+            expect (trimAudioFile (link, { 0.0, 0.5 }).wasOk() && link.isSymbolicLink() && middle.isSymbolicLink());
             expectEquals ((int) rightChannelOf (file).size(), 500);
+
+            struct stat status;
+            expect (stat (file.getFullPathName().toRawUTF8(), &status) == 0 && (status.st_mode & 0777) == 0600);
         }
 
         beginTest ("a failure leaves the file as it was, and nothing beside it");

@@ -46,7 +46,7 @@ struct SamplePreviewCacheTests : juce::UnitTest
             for (const auto& file : { a, b, c })
                 cache.cacheBuffer (file, mono (300), 44100.0);
 
-            expect (cache.getSharedBuffer (folder.getChildFile ("a.WAV")).first != nullptr);
+            expect (cache.getSharedBuffer (a).first != nullptr && ! cache.isCached (folder.getChildFile ("a.WAV")));
             cache.cacheBuffer (d, mono (300), 44100.0);
             expect (cache.isCached (a) && ! cache.isCached (b) && cache.isCached (c) && cache.isCached (d));
 
@@ -90,6 +90,12 @@ struct SamplePreviewCacheTests : juce::UnitTest
             expect (! cache.isCached (first));
             expectEquals (sampleRate, 1000.0);
             expectWithinAbsoluteError (buffer->getSample (0, 99), 0.5f, 0.001f);
+
+            beginTest ("a sample outlasts its file, but not another file of that name and size");
+            longest.deleteFile();
+            expect (cache.isCached (longest));
+            wav (folder, "longest.wav", 500).setLastModificationTime (juce::Time (2020, 1, 1, 0, 0));
+            expect (cache.getSharedBuffer (longest).first == nullptr);
         }
 
         beginTest ("a cache that goes while it loads tells nobody any more");

@@ -81,8 +81,20 @@ struct WaveEditorViewTests : juce::UnitTest
         expectEquals (readWholeFile (findEdit()).value_or (LoadedAudio()).buffer.getNumSamples(), 11025);
         expect (juce::SHA256 (sample) == original);
 
-        beginTest ("a song does not play on behind another page");
+        beginTest ("a sample that isn't listed keeps its edit too, until that changes nothing");
         auto& plainPage = window.page<WaveEditorView>();
+        const auto unlisted = writeSine (window.folder.getChildFile ("unlisted.wav"), 22050.0, 1.0, 3);
+
+        for (const auto isEdited : { true, false })
+        {
+            browser.onOpenInEditor (unlisted);
+            expect (waitUntilItPlays (plainPage));
+            shellOf (plainPage).getWaveformSection().setHandles ({ 0.0f, 1.0f, isEdited ? 0.5f : 0.0f, 1.0f });
+            findButton (plainPage, "HOME").onClick();
+            expect (pumpMessagesUntil ([&] { return (browser.shownVersionOf (unlisted) != unlisted) == isEdited; }));
+        }
+
+        beginTest ("a song does not play on behind another page");
         browser.onOpenInEditor (writeSine (window.folder.getChildFile ("song.wav"), 8000.0, 10.0));
         expect (waitUntilItPlays (plainPage) && ! isSilent());
         window.root->switchTo (RootComponent::startPage);

@@ -1,4 +1,5 @@
 #include "pages/browser/FileTransfer.h"
+#include "core/FileVersion.h"
 #include "support/FolderContents.h"
 #include "support/FullDisk.h"
 #include "support/RecordedLog.h"
@@ -109,9 +110,8 @@ struct FileTransferTests : juce::UnitTest
         beginTest ("a move to another volume lets go of the source only when the copy is whole");
         const auto there = memoryVolume.getChildFile (juce::Uuid().toString());
         const auto sources = writeFiles (t.get(), { "a.wav=0123456789" });
-        const juce::Time recorded (2020, 1, 1, 0, 0);
+        const auto recorded = FileVersion::of (sources[0]);
         there.createDirectory();
-        sources[0].setLastModificationTime (recorded);
 
         {
             const FullDisk disk (4);
@@ -121,7 +121,7 @@ struct FileTransferTests : juce::UnitTest
         expectEquals (describeFiles (t.get()) + "|" + describeFiles (there), juce::String ("a.wav=0123456789|"));
         moveIntoFolder (sources, there);
         expectEquals (describeFiles (t.get()) + "|" + describeFiles (there), juce::String ("|a.wav=0123456789"));
-        expect (there.getChildFile ("a.wav").getLastModificationTime() == recorded);
+        expect (FileVersion::of (there.getChildFile ("a.wav")) == recorded);
         there.deleteRecursively();
     }
 };

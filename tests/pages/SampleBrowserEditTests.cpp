@@ -66,6 +66,8 @@ struct SampleBrowserEditTests : juce::UnitTest
         testTrims();
         testFailures();
         testEdits();
+        testOtherContent();
+        testTrimDuringAnalysis();
     }
 
     void testTrims()
@@ -162,9 +164,10 @@ struct SampleBrowserEditTests : juce::UnitTest
         trim (f, b, 0.5f, 1.0f);
         expectEverywhere (f, b, "2200-2399");
         expect (f.page->hasTrimBackup (1));
+        const auto firstCopy = f.page->shownFile (1);
         f.page->updateSampleAudio (1, ramp (100, 3000), b.getFullPathName());
         expectEverywhere (f, b, "3000-3099");
-        expect (! f.page->hasTrimBackup (1) && countBackups() == 0 && bytesOf (b) == original);
+        expect (! f.page->hasTrimBackup (1) && countBackups() == 0 && bytesOf (b) == original && ! firstCopy.exists());
 
         beginTest ("the pad plays the edit again after the cache has lost it");
         f.page->previewCache_->clearAll();
@@ -180,12 +183,88 @@ struct SampleBrowserEditTests : juce::UnitTest
         expectEverywhere (f, a, "4000-4099");
         expectEverywhere (f, b, "3000-3099");
 
+        beginTest ("an edit that changes nothing ends the one before it");
+        const auto lastCopy = f.page->shownFile (0);
+        f.page->updateSampleAudio (0, readWholeFile (b)->buffer, b.getFullPathName());
+        expectEverywhere (f, b, "0-999");
+        expect (f.page->shownFile (0) == b && ! lastCopy.exists());
+
         beginTest ("a sample is replaced in place");
         const auto c = f.addSample ("c.wav", ramp());
         f.show ({ c });
         f.page->rewriteSample (c, ramp (200, 5000), signals::sampleRate);
         expectEverywhere (f, c, "5000-5199");
         expect (f.page->messages.empty());
+
+        beginTest ("the copies end with the page");
+        const auto unlistedCopy = f.page->shownVersionOf (a);
+        f.reopen();
+        expect (! unlistedCopy.exists() && a.exists());
+    }
+
+    void testOtherContent()
+    {
+        BrowserFixture f;
+        const auto sample = f.addSample ("kick.wav", ramp());
+        f.show ({ sample });
+
+        beginTest ("what another program puts in a sample's place is heard and drawn, and no undo replaces it");
+        trim (f, sample, 0.0f, 0.5f);
+        f.finishWork();
+        f.addSample ("kick.wav", ramp (600, 2000));
+        f.page->undoTrim (0);
+        f.page->checkSamplesInUse();
+        expectEverywhere (f, sample, "2000-2599");
+        expect (! f.page->hasTrimBackup (0));
+
+        beginTest ("the undo of the next trim leads back to that");
+        trim (f, sample, 0.5f, 1.0f);
+        f.finishWork();
+        f.page->undoTrim (0);
+        expectEverywhere (f, sample, "2000-2599");
+        expectEquals (countBackups(), 0);
+
+        beginTest ("a replacement backs up whatever the one before it did not write");
+        for (const auto& [first, backupName] : { std::pair (3000, "kick.wav.bak"), { 4000, "kick.wav_2.bak" } })
+        {
+            const auto original = bytesOf (f.addSample ("kick.wav", ramp (first / 10, first)));
+
+            for (const auto numFrames : { 100, 200 })
+            {
+                f.page->rewriteSample (sample, ramp (numFrames), signals::sampleRate);
+                f.finishWork();
+            }
+
+            expect (bytesOf (sample.getSiblingFile (backupName)) == original);
+        }
+
+        expectEquals (f.folder.get().getNumberOfChildFiles (juce::File::findFiles), 3);
+
+        beginTest ("a sample that is moved to where another lay has its own sound, whatever their sizes and times");
+        const auto twin = f.addSample ("twin/kick.wav", ramp (200, 7000));
+        FileVersion::of (sample).applyTimeTo (twin);
+        f.folder.getChildFile ("away").createDirectory();
+        f.show ({ sample, twin });
+        f.page->moveSamplesToFolder ({ 0 }, f.folder.getChildFile ("away"));
+        f.page->moveSamplesToFolder ({ 1 }, f.folder.get());
+        expect (f.finishWork() && pumpMessagesUntil ([&] { return f.page->previewCache_->isCached (sample); }));
+        expectEverywhere (f, sample, "7000-7199");
+    }
+
+    void testTrimDuringAnalysis()
+    {
+        beginTest ("the end of an analysis leaves a trim that is being set where it is");
+        BrowserFixture f;
+        f.show (f.addSamples (45));
+        f.click (f.page->nextPageButton_);
+        f.page->tiles_[3]->setTrim (0.25f, 1.0f);
+        const juce::Component::SafePointer<SampleBrowserPage::Tile> set (f.page->tiles_[3]), dragged (f.page->tiles_[7]);
+        f.page->tiles_[7]->mouseDown (mouseEventAt (*f.page->tiles_[7], { 6, 20 }));
+
+        f.page->startProgressiveEqDividerLoading();
+        expect (f.finishWork());
+        expect (f.page->tiles_[3] == set.getComponent() && f.page->tiles_[7] == dragged.getComponent());
+        expect (f.page->tiles_[3]->trimButton_.isVisible() && f.page->tiles_.size() == 20 && f.page->currentPage_ == 1);
     }
 };
 

@@ -170,6 +170,8 @@ struct SampleBrowserPreviewTests : juce::UnitTest
         int numNotes = 0;
         const auto counter = f.bus.subscribe ("midi.pad.triggered", [&numNotes] (const juce::var&) { ++numNotes; });
         expect (page.keyPressed (juce::KeyPress ('z')) && page.keyPressed (juce::KeyPress ('Z')) && ! page.keyPressed (juce::KeyPress ('k')));
+        page.keyStateChanged (false); // a repeat, as X11 reports it
+        page.keyPressed (juce::KeyPress ('z'));
         page.focusLost (juce::Component::focusChangedDirectly);
         page.keyPressed (juce::KeyPress ('z'));
         page.setVisible (false);

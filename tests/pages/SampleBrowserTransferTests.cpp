@@ -174,6 +174,14 @@ struct SampleBrowserTransferTests : juce::UnitTest
         page.exportSelectionToLibrary ("None", out.get());
         f.finishWork();
         expect (page.messages.empty() && ! out.getChildFile ("None").exists());
+
+        beginTest ("a page that goes during the export still gives the kit its markings and its place");
+        page.applyClassificationOverride (0, DrumCategory::Tom, false);
+        page.selectAllSamples();
+        page.exportSelectionToLibrary ("Last", out.get());
+        f.reopen();
+        expect (f.page->libraryFolders_.back() == out.getChildFile ("Last"));
+        expectEquals (f.page->manualCategoryOverridesByPath_[out.getChildFile ("Last/c.wav").getFullPathName()], (int) DrumCategory::Tom);
     }
 };
 

@@ -1,3 +1,4 @@
+#include "editor/MainComponent.h"
 #include "pages/browser/CategoryFolders.h"
 #include "pages/browser/SegmentByCategory.h"
 #include "support/BrowserFixture.h"
@@ -15,6 +16,7 @@ struct SegmentByCategoryTests : juce::UnitTest
     {
         testFolderNames();
         testSorting();
+        testWhatFollows();
         testOnThePage();
     }
 
@@ -91,6 +93,34 @@ struct SegmentByCategoryTests : juce::UnitTest
                     "root/a/._k.wav=2 root/a/kicks/k.wav=3 root/a/notes.txt=5 root/b/k.wav=b root/tom.wav=d");
         expect (report.getNumArrived() == 4 && report.numSkipped == 2 && report.numFailed == 1 && ! report.cancelled);
         expectWithinAbsoluteError (progress.fraction.load(), 1.0, 1.0e-9);
+    }
+
+    void testWhatFollows()
+    {
+        beginTest ("links, backups and the edit session follow their file, whichever is moved first");
+        const TemporaryFolder t;
+        const auto files = writeFiles (t.get(), { "m.wav=kick", "m.wav.bak=first", "m.wav_2.bak=second" });
+        KnownCategories known;
+        known.manualCategories[files[0].getFullPathName()] = DrumCategory::Kick;
+
+        for (const auto& [link, target] : { std::pair ("a.wav", "m.wav"), { "b.wav", "a.wav" }, { "z.wav", "m.wav" } })
+        {
+            juce::File::createSymbolicLink (t.getChildFile (link), target, false);
+            known.manualCategories[t.getChildFile (link).getFullPathName()] = DrumCategory::Tom;
+        }
+
+        const auto sessionOf = [&] (const char* name) { return kv4juce::MainComponent::getEditSessionFile (t.getChildFile (name).getFullPathName()); };
+
+        for (const auto* name : { "m.wav", "Toms/Toms Sample 1.wav" }) // the second is left from a deleted file
+            writeFiles (sessionOf (name).getParentDirectory(), { sessionOf (name).getFileName() + "=" + name });
+
+        JobProgress progress;
+        expectEquals (segmentByCategory (t.get(), known, progress).getNumArrived(), 4);
+        expectText (describeFiles (t.get()), "Kicks/Kicks Sample 1.wav.bak=first Kicks/Kicks Sample 1.wav=kick Kicks/Kicks Sample 1.wav_2.bak=second "
+                                             "Toms/Toms Sample 1.wav=kick Toms/Toms Sample 2.wav=kick Toms/Toms Sample 3.wav=kick");
+        expectText (sessionOf ("Kicks/Kicks Sample 1.wav").loadFileAsString(), "m.wav");
+        expect (! sessionOf ("m.wav").exists() && ! sessionOf ("Toms/Toms Sample 1.wav").exists());
+        sessionOf ("Kicks/Kicks Sample 1.wav").deleteFile();
     }
 
     void testOnThePage()

@@ -41,7 +41,7 @@ public:
     using Page::eqWaveColorsByPath_, Page::manuallyClassifiedPaths_, Page::manualCategoryOverridesByPath_, Page::mlResultsByPath_;
     using Page::analysisCache_, Page::eqDivider_, Page::analysisUnfinished_, Page::refillChartFromCache;
 
-    using Page::previewCache_, Page::playback_, Page::trimBackups_, Page::oneShots_, Page::rewriteSample;
+    using Page::previewCache_, Page::playback_, Page::trimBackups_, Page::oneShots_, Page::rewriteSample, Page::checkSamplesInUse;
 
     using Page::engineColors_, Page::expandedIndex_, Page::sequencerHeight_, Page::stepSequencer_;
     using Page::listingWorker_, Page::eqProcessor_, Page::classificationWorker_, Page::learnWorker_, Page::fileWorker_;

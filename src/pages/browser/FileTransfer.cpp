@@ -1,6 +1,8 @@
 #include "pages/browser/FileTransfer.h"
+#include "core/FileVersion.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
+#include "editor/MainComponent.h"
 
 #include <fcntl.h>
 #include <unistd.h>
@@ -73,7 +75,7 @@ bool moveToOtherVolume (const juce::File& source, const juce::File& target)
     if (! copyWithoutReplacing (source, target))
         return false;
 
-    target.setLastModificationTime (source.getLastModificationTime());
+    FileVersion::of (source).applyTimeTo (target);
     return keepOnlyOne (source, target, flushToDisk (target));
 }
 
@@ -81,6 +83,48 @@ bool moveToOtherVolume (const juce::File& source, const juce::File& target)
 bool moveLink (const juce::File& link, const juce::File& target)
 {
     return symlink (pathOf (resolveLinks (link)), pathOf (target)) == 0 && keepOnlyOne (link, target, true);
+}
+
+void mendIfDead (const juce::File& link, const juce::File& file)
+{
+    if (! link.isSymbolicLink() || link.exists())
+        return;
+
+    const auto mended = link.getSiblingFile (".link-" + juce::Uuid().toString());
+
+    if (symlink (pathOf (file), pathOf (mended)) != 0 || rename (pathOf (mended), pathOf (link)) != 0)
+    {
+        unlink (pathOf (mended));
+        logLine ("ERROR: Failed to point " + link.getFullPathName() + " at " + file.getFullPathName());
+    }
+}
+
+void moveBackups (const juce::File& source, const juce::File& target)
+{
+    for (int number = 1;; ++number)
+    {
+        const juce::File backup (source.getFullPathName() + (number > 1 ? "_" + juce::String (number) : juce::String()) + ".bak");
+
+        if (backup.existsAsFile())
+        {
+            if (! moveWithoutReplacing (backup, nextFreeBackupOf (target)))
+                logLine ("ERROR: Failed to move: " + backup.getFileName());
+        }
+        else if (number > 1) // the first may have been taken back into use
+        {
+            return;
+        }
+    }
+}
+
+void moveEditSession (const juce::File& source, const juce::File& target)
+{
+    const auto session = kv4juce::MainComponent::getEditSessionFile (source.getFullPathName());
+    const auto place = kv4juce::MainComponent::getEditSessionFile (target.getFullPathName());
+
+    // A session in that place was left by a file that is gone.
+    if (! (session.existsAsFile() ? session.moveFileTo (place) : place.deleteFile()))
+        logLine ("ERROR: Failed to move the edit session of " + source.getFileName());
 }
 
 juce::File freeNameFor (const juce::File& source, const juce::File& folder)
@@ -122,15 +166,56 @@ bool moveWithoutReplacing (const juce::File& source, const juce::File& target)
     return renaming == Renaming::done || (renaming == Renaming::otherVolume && moveToOtherVolume (source, target));
 }
 
+juce::File nextFreeBackupOf (const juce::File& sample)
+{
+    return nextFreeFile (sample.getParentDirectory(), sample.getFileName(), "bak");
+}
+
 bool isSameOrInside (const juce::File& file, const juce::File& folder)
 {
     return file == folder || file.isAChildOf (folder);
 }
 
 //==============================================================================
+SampleMover::SampleMover (const std::vector<juce::File>& samples)
+{
+    for (const auto& sample : samples)
+        if (sample.isSymbolicLink())
+            linksByFile[resolveLinks (sample)].insert (sample);
+}
+
+bool SampleMover::move (const juce::File& source, const juce::File& target)
+{
+    const auto fileBefore = resolveLinks (source);
+
+    if (! moveWithoutReplacing (source, target))
+        return false;
+
+    moveBackups (source, target);
+    moveEditSession (source, target);
+
+    if (auto entry = linksByFile.extract (fileBefore))
+    {
+        auto& links = entry.mapped();
+        entry.key() = resolveLinks (target);
+
+        if (links.erase (source) > 0)
+            links.insert (target);
+
+        for (const auto& link : links)
+            mendIfDead (link, entry.key());
+
+        linksByFile.insert (std::move (entry));
+    }
+
+    return true;
+}
+
+//==============================================================================
 TransferReport moveIntoFolder (const std::vector<juce::File>& sources, const juce::File& folder)
 {
     const auto realFolder = resolveLinks (folder);
+    SampleMover mover (sources);
     TransferReport report;
 
     for (const auto& source : sources)
@@ -142,7 +227,7 @@ TransferReport moveIntoFolder (const std::vector<juce::File>& sources, const juc
         }
 
         const auto target = freeNameFor (source, folder);
-        const auto isMoved = moveWithoutReplacing (source, target);
+        const auto isMoved = mover.move (source, target);
         logLine (isMoved ? "Moved: " + source.getFileName() + " -> " + target.getFullPathName() : "ERROR: Failed to move: " + source.getFileName());
         record (report, source, target, isMoved);
     }

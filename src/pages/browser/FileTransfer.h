@@ -2,6 +2,8 @@
 
 #include "core/Juce.h"
 
+#include <set>
+
 namespace kv5
 {
 
@@ -23,6 +25,23 @@ struct TransferReport
 /** False, with everything as it was, when the target's name is taken or the file could not be brought there whole. */
 bool moveWithoutReplacing (const juce::File& source, const juce::File& target);
 bool copyWithoutReplacing (const juce::File& source, const juce::File& target);
+
+/** The first of "Kick.wav.bak", "Kick.wav_2.bak" and so on beside the sample that isn't taken. */
+juce::File nextFreeBackupOf (const juce::File& sample);
+
+/** Moves samples together with what the disk holds for them under their paths: their backups and their edit session. */
+class SampleMover
+{
+public:
+    /** The links among these go on leading to their files, whichever of the two is moved, and in whatever order. */
+    explicit SampleMover (const std::vector<juce::File>& samples);
+
+    /** As moveWithoutReplacing(). */
+    bool move (const juce::File& source, const juce::File& target);
+
+private:
+    std::map<juce::File, std::set<juce::File>> linksByFile;
+};
 
 bool isSameOrInside (const juce::File& file, const juce::File& folder);
 

@@ -75,11 +75,12 @@ SampleBrowserPage::~SampleBrowserPage()
     alive_.expire();
     livingPages_.erase (std::find (livingPages_.begin(), livingPages_.end(), this));
 
-    finishPendingMoves();
+    finishPendingTransfers();
     folderTreeView_->setRootItem (nullptr);
 
     previewCache_->removeListener (this);
     cleanupTrimBackups();
+    deleteEditedCopies();
     stopTimer();
 
     if (eqProcessor_.isBusy())
@@ -309,7 +310,7 @@ void SampleBrowserPage::visibilityChanged()
 {
     if (! isVisible())
     {
-        releaseHeldKeys();
+        heldKeys_.releaseAll();
         return;
     }
 

@@ -5,10 +5,12 @@
 #include "core/Worker.h"
 #include "audio/SamplePreviewCache.h"
 #include "ui/FallbackTooltipWindow.h"
+#include "ui/HeldKeys.h"
 #include "ui/TextQuestion.h"
 #include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
 #include "variations/VariationManager.h"
+#include "sequencer/OncePerSecond.h"
 #include "pages/browser/FileTransfer.h"
 #include "pages/browser/SampleAnalysis.h"
 
@@ -124,6 +126,8 @@ public:
 
     /** Applies all filters and shuffles every page anew. Leaves the tiles as they are. */
     void updateVisible();
+
+    /** A tile on which a trim is being set stays, if its sample is still on the page. */
     void rebuildGrid();
     void updateBatchInfo();
     void updateSelectionInfo();
@@ -219,12 +223,15 @@ public:
     //==============================================================================
     // Edits: trimming, and the results of the wave editor. Files are written on the file worker.
 
+    /** False too when the file is no longer as the trim left it. */
     bool hasTrimBackup (int index) const;
     void applyTrim (int index);
     void undoTrim (int index);
     void cleanupTrimBackups();
 
-    /** Keeps an edit as a temporary copy that stands in for the sample. The path decides which sample is meant. */
+    /** Keeps an edit as a temporary copy that stands in for the sample; one that changes nothing only ends the edit
+        before it. The path decides which sample is meant.
+    */
     void updateSampleAudio (int index, const juce::AudioBuffer<float>& edited, const juce::String& samplePath);
 
     //==============================================================================
@@ -383,9 +390,8 @@ protected:
     /** Gives a copy the manual category and the colour of its source. Saves nothing. */
     void copyMarkings (const juce::File& source, const juce::File& copy);
 
-    /** After files were moved, each from the first path to the second: the listing names them anew, and their manual
-        categories, analyses, songs, edits, trim backups, rows and locked notes follow. Saves nothing and leaves the
-        tiles as they are.
+    /** After files were moved, each from the first path to the second: all that the page keeps by path follows here,
+        as SampleMover has seen to what the disk keeps. Saves nothing and leaves the tiles as they are.
     */
     void followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves);
     void applyStoredMarkings (Tile& tile) const;
@@ -400,6 +406,9 @@ protected:
 
     /** Leaves the tiles as they are, and the page too when the sample is filtered out. */
     void turnToPageOf (int index);
+
+    /** updateVisible(), but what the user is working on stays on the current page, and a trim under the mouse. */
+    void dealAroundWorkInProgress();
     void clearTiles();
     Tile& addTile (int position);
     void showPlaybackState (Tile& tile) const;
@@ -455,7 +464,7 @@ protected:
 
     // Pads
     bool playKey (const juce::KeyPress& key);
-    void releaseHeldKeys();
+    void releaseKey (int keyCode);
     void togglePolyphony();
     void toggleSampleTrigger();
     void toggleLoopTrigger();
@@ -464,16 +473,32 @@ protected:
     void handlePadStopped (const juce::var& payload);
 
     // Edits
+    struct TrimBackup
+    {
+        juce::File copy;
+        FileVersion leftByTrim;
+    };
+
+    bool canUndoTrimOf (const juce::File& file) const;
+
     /** Runs the change on the file worker and tells onEnded whether it was made. Then the sample is refreshed, or the
         user is told why not.
     */
     void changeSample (const juce::File& sample, const juce::String& failureTitle, std::function<juce::Result()> change, std::function<void (bool)> onEnded);
 
-    /** Such a change: replaces the file once the new content is complete, in the format and bit depth it had. */
+    /** Such a change: replaces the file once the new content is complete, in the format and bit depth it had.
+        What it held stays beside it as a ".bak" copy, unless that is only what the last such change wrote.
+    */
     void rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate, std::function<void (bool)> onEnded = {});
 
     /** The sample stands for itself again, at the next refreshSample(). */
     void dropEditedCopy (const juce::File& sample);
+    void deleteEditedCopy (const juce::File& copy);
+    void deleteEditedCopies();
+    void forgetAudioOf (const juce::File& file);
+
+    /** Refreshes those samples of tiles, rows and locked notes that another program has changed since the last call. */
+    void checkSamplesInUse();
 
     /** Lets tile, caches and pad follow a change of the sample's audio, whether it is still listed or not. */
     void refreshSample (const juce::File& sample);
@@ -509,12 +534,23 @@ protected:
     void writeFolderCache();
 
     // Moves
-    /** The one way to move samples: what is known of them has followed, and is saved, when onMoved is called. */
-    void moveInBackground (std::function<TransferReport()> move, std::function<void (const TransferReport&)> onMoved);
-    TransferReport followOldestMove();
+    using TransferHandler = std::function<void (const TransferReport&)>;
 
-    /** For the destructor: waits for the moves under way, so that no file is parted from its markings. */
-    void finishPendingMoves();
+    struct PendingTransfer
+    {
+        std::future<TransferReport> report;
+        TransferHandler record;
+    };
+
+    /** What came of it is recorded even when the page goes meanwhile, and shown afterwards unless it does. */
+    void transferInBackground (std::function<TransferReport()> transfer, TransferHandler record, TransferHandler show);
+    TransferReport recordOldestTransfer();
+
+    /** For the destructor: waits for the transfers under way, so that no file is parted from its markings. */
+    void finishPendingTransfers();
+
+    /** The one way to move samples: what is known of them has followed, and is saved, when onMoved is called. */
+    void moveInBackground (std::function<TransferReport()> move, TransferHandler onMoved);
     std::vector<juce::File> getFilesAt (const std::vector<int>& indices) const;
     void askWhereToMove (const juce::String& title, const std::vector<juce::File>& samples);
     void showDropResult (const TransferReport& report, const juce::File& target, bool moved);
@@ -601,7 +637,6 @@ protected:
     /** From the cache of the open variations, else from that of the previews. With its rate; null when neither has it. */
     std::pair<SamplePreviewCache::SharedBuffer, double> findDecodedAudio (const juce::File& file);
 
-    /** Leaves a ".bak" copy beside the sample. Without that copy the sample stays as it is. */
     void replaceWithVariation (const juce::File& sample, const juce::File& variation);
 
     // Sequencer
@@ -658,7 +693,7 @@ protected:
     bool savedAnalysisUnfinished_ = false;
 
     // Moves
-    std::deque<std::future<TransferReport>> pendingMoves_; ///< In the order of the file worker's jobs.
+    std::deque<PendingTransfer> pendingTransfers_; ///< In the order of the file worker's jobs.
     std::shared_ptr<JobProgress> segmentationProgress_;
     std::unique_ptr<juce::Component> segmentationWindow_;
 
@@ -692,7 +727,9 @@ protected:
     std::unordered_map<juce::String, MLClassificationData> mlResultsByPath_;
     AnalysisCache analysisCache_;
     std::map<juce::String, juce::File> editedFilesByPath_; ///< The edits of samples that aren't listed now.
-    std::map<juce::String, juce::File> trimBackups_;       ///< By the path of the file that was cut.
+    std::map<juce::String, TrimBackup> trimBackups_;       ///< By the path of the file that was cut.
+    std::map<juce::String, FileVersion> rewrittenVersions_; ///< As rewriteSample() left them.
+    std::map<juce::String, FileVersion> versionsInUse_;     ///< As checkSamplesInUse() last saw them.
     std::multiset<juce::String> pathsBeingReloaded_;
 
     // Grid
@@ -722,7 +759,8 @@ protected:
     juce::AudioDeviceManager* deviceManager_ = nullptr;
     bool attachedToPluginPreview_ = false;
     MidiMappingService* midiService_ = nullptr;
-    std::vector<juce::KeyPress> heldKeys_;
+    HeldKeys heldKeys_ { juce::KeyPress::isKeyCurrentlyDown, [this] (int keyCode) { releaseKey (keyCode); } };
+    OncePerSecond samplesInUseCheck_;
     juce::String playingFilePath_;
     PlaybackState playback_;
 

@@ -215,8 +215,7 @@ void SampleBrowserPage::finishAnalysis()
     analysisRunning_ = analysisUnfinished_ = false;
     completeChart();
 
-    updateVisible();               // only now, because it deals the samples to the pages anew
-    turnToPageOf (expandedIndex_); // or the variations that the user is listening to would close
+    dealAroundWorkInProgress(); // only now, because it deals the samples to the pages anew
     rebuildGrid();
     updateBatchInfo();
 

@@ -223,6 +223,9 @@ void SampleBrowserPage::fadeOutPlayingTile()
 
 void SampleBrowserPage::timerCallback()
 {
+    if (samplesInUseCheck_.isDue() && ! fileWorker_.isBusy())
+        checkSamplesInUse();
+
     if (playback_.fading)
     {
         playback_.fadeLevel -= fadePerTick;

@@ -13,6 +13,7 @@ namespace kv5
 static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
 
 static constexpr int editedBitsPerSample = 24;
+static constexpr int numMidiNotes = 128;
 
 namespace
 {
@@ -38,17 +39,54 @@ static juce::File temporaryFolder()
     return juce::File::getSpecialLocation (juce::File::tempDirectory);
 }
 
+/** The editor works on the first two channels. */
+static bool holdsAudio (juce::AudioFormatReader& reader, const juce::AudioBuffer<float>& audio)
+{
+    if (reader.lengthInSamples != audio.getNumSamples() || std::min ((int) reader.numChannels, 2) != audio.getNumChannels())
+        return false;
+
+    const auto own = readWholeFile (reader);
+    const auto numBytes = (size_t) audio.getNumSamples() * sizeof (float);
+
+    for (int channel = 0; own && channel < audio.getNumChannels(); ++channel)
+        if (std::memcmp (own->buffer.getReadPointer (channel), audio.getReadPointer (channel), numBytes) != 0)
+            return false;
+
+    return own.has_value();
+}
+
+/** Makes no copy, and leaves the argument as it is, when the audio is the sample's own. */
 static juce::Result writeEditedCopy (const juce::File& sample, const juce::AudioBuffer<float>& audio, juce::File& copy)
 {
     const auto reader = openAudioFile (sample);
-    const auto folder = temporaryFolder().getChildFile ("KV5_EditedSamples");
-    copy = nextFreeFile (folder, sample.getFileNameWithoutExtension() + "_edited_" + juce::String (juce::Time::currentTimeMillis()), "wav");
 
     if (reader == nullptr)
         return juce::Result::fail ("Could not read " + sample.getFullPathName());
 
+    if (holdsAudio (*reader, audio))
+        return juce::Result::ok();
+
+    const auto folder = temporaryFolder().getChildFile ("KV5_EditedSamples");
+    copy = nextFreeFile (folder, sample.getFileNameWithoutExtension() + "_edited_" + juce::String (juce::Time::currentTimeMillis()), "wav");
+
     const auto isWritten = folder.createDirectory() && writeWav (copy, audio, 0, audio.getNumSamples(), reader->sampleRate, editedBitsPerSample, audio.getNumChannels());
     return isWritten ? juce::Result::ok() : juce::Result::fail ("Could not write " + copy.getFullPathName());
+}
+
+/** Without the backup the file stays as it is, and without the change no backup stays. */
+static juce::Result backUpAndRewrite (const juce::File& file, const juce::AudioBuffer<float>& audio, double sampleRate)
+{
+    const auto backup = nextFreeBackupOf (file);
+
+    if (! copyWithoutReplacing (file, backup))
+        return juce::Result::fail ("Could not copy " + file.getFullPathName() + " to " + backup.getFileName());
+
+    const auto result = rewriteAudioFile (file, audio, sampleRate);
+
+    if (result.failed())
+        backup.deleteFile();
+
+    return result;
 }
 
 //==============================================================================
@@ -84,14 +122,35 @@ void SampleBrowserPage::changeSample (const juce::File& sample, const juce::Stri
 void SampleBrowserPage::rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate, std::function<void (bool)> onEnded)
 {
     const auto audio = std::make_shared<const juce::AudioBuffer<float>> (std::move (buffer));
-    changeSample (file, "Replace Failed", [file, audio, sampleRate] { return rewriteAudioFile (file, *audio, sampleRate); }, std::move (onEnded));
+    const auto version = std::make_shared<FileVersion> (rewrittenVersions_[file.getFullPathName()]);
+
+    const auto rewrite = [file, audio, sampleRate, version]
+    {
+        const auto needsBackup = canRewriteAudioFile (file) && FileVersion::of (file) != *version;
+        const auto result = needsBackup ? backUpAndRewrite (file, *audio, sampleRate) : rewriteAudioFile (file, *audio, sampleRate);
+        *version = FileVersion::of (file);
+        return result;
+    };
+
+    changeSample (file, "Replace Failed", rewrite, [this, file, version, onEnded] (bool isRewritten)
+                  {
+                      if (isRewritten)
+                          rewrittenVersions_[file.getFullPathName()] = *version;
+
+                      juce::NullCheckedInvocation::invoke (onEnded, isRewritten);
+                  });
 }
 
 //==============================================================================
+bool SampleBrowserPage::canUndoTrimOf (const juce::File& file) const
+{
+    const auto backup = trimBackups_.find (file.getFullPathName());
+    return backup != trimBackups_.end() && backup->second.leftByTrim == FileVersion::of (file);
+}
+
 bool SampleBrowserPage::hasTrimBackup (int index) const
 {
-    return juce::isPositiveAndBelow (index, files_.size())
-        && (trimBackups_.count (shownFile (index).getFullPathName()) > 0 || trimBackups_.count (files_[index].getFullPathName()) > 0);
+    return juce::isPositiveAndBelow (index, files_.size()) && (canUndoTrimOf (shownFile (index)) || canUndoTrimOf (files_[index]));
 }
 
 void SampleBrowserPage::applyTrim (int index)
@@ -107,22 +166,33 @@ void SampleBrowserPage::applyTrim (int index)
     const auto file = shownFile (index);
     const auto start = tile->trimStart_, end = tile->trimEnd_;
     const auto backup = std::make_shared<LooseBackup> (temporaryFolder().getChildFile ("kv5_trim_backup_" + juce::Uuid().toString() + file.getFileExtension()));
+    const auto before = std::make_shared<FileVersion>(), after = std::make_shared<FileVersion>();
     tile->setTrim (0.0f, 1.0f); // at once, or a double click would cut twice
 
-    const auto cut = [file, start, end, backup]
+    const auto cut = [file, start, end, backup, before, after]
     {
+        *before = FileVersion::of (file);
         const auto backedUp = canRewriteAudioFile (file) ? overwriteWithCopy (backup->get(), file) : juce::Result::ok();
-        return backedUp.wasOk() ? trimAudioFile (file, { start, end }) : backedUp;
+        const auto result = backedUp.wasOk() ? trimAudioFile (file, { start, end }) : backedUp;
+        *after = FileVersion::of (file);
+        return result;
     };
 
-    changeSample (files_[index], "Trim Failed", cut, [this, file, start, end, backup, cutTile = SafePointer<Tile> (tile)] (bool isCut)
+    changeSample (files_[index], "Trim Failed", cut, [this, file, start, end, backup, before, after, cutTile = SafePointer<Tile> (tile)] (bool isCut)
                   {
                       if (! isCut && cutTile != nullptr)
                           cutTile.getComponent()->setTrim (start, end);
 
-                      // The first backup stays, so that undoing gives the untouched file.
-                      if (isCut && ! trimBackups_[file.getFullPathName()].existsAsFile())
-                          trimBackups_[file.getFullPathName()] = backup->take();
+                      if (! isCut)
+                          return;
+
+                      // From trim to trim the first backup stays, so that undoing gives the untouched file.
+                      auto& kept = trimBackups_[file.getFullPathName()];
+
+                      if (kept.leftByTrim != *before || ! kept.copy.existsAsFile())
+                          std::exchange (kept.copy, backup->take()).deleteFile();
+
+                      kept.leftByTrim = *after;
                   });
 }
 
@@ -135,22 +205,23 @@ void SampleBrowserPage::undoTrim (int index)
     }
 
     const auto shown = shownFile (index);
-    const auto file = trimBackups_.count (shown.getFullPathName()) > 0 ? shown : files_[index];
+    const auto file = canUndoTrimOf (shown) ? shown : files_[index];
 
     // Out of the record at once, so that no clean-up deletes it while it waits for the worker.
-    const auto backup = std::make_shared<LooseBackup> (trimBackups_.extract (file.getFullPathName()).mapped());
+    const auto record = trimBackups_.extract (file.getFullPathName()).mapped();
+    const auto backup = std::make_shared<LooseBackup> (record.copy);
 
-    changeSample (files_[index], "Undo Trim Failed", [file, backup] { return overwriteWithCopy (file, backup->get()); }, [this, file, backup] (bool isRestored)
+    changeSample (files_[index], "Undo Trim Failed", [file, backup] { return overwriteWithCopy (file, backup->get()); }, [this, file, backup, record] (bool isRestored)
                   {
                       if (! isRestored)
-                          trimBackups_[file.getFullPathName()] = backup->take();
+                          trimBackups_[file.getFullPathName()] = { backup->take(), record.leftByTrim };
                   });
 }
 
 void SampleBrowserPage::cleanupTrimBackups()
 {
     for (const auto& [path, backup] : std::exchange (trimBackups_, {}))
-        backup.deleteFile();
+        backup.copy.deleteFile();
 }
 
 //==============================================================================
@@ -172,6 +243,10 @@ void SampleBrowserPage::updateSampleAudio (int, const juce::AudioBuffer<float>& 
                           return;
 
                       dropEditedCopy (sample);
+
+                      if (*copy == juce::File())
+                          return;
+
                       const auto index = indexOfFile (sample);
                       (index >= 0 ? editedFilesByIndex_[index] : editedFilesByPath_[sample.getFullPathName()]) = *copy;
                   });
@@ -182,15 +257,74 @@ void SampleBrowserPage::dropEditedCopy (const juce::File& sample)
     const auto dropFrom = [this] (auto& edits, const auto& key)
     {
         if (const auto edit = edits.extract (key))
-            if (const auto backup = trimBackups_.extract (edit.mapped().getFullPathName()))
-                backup.mapped().deleteFile();
+            deleteEditedCopy (edit.mapped());
     };
 
     dropFrom (editedFilesByIndex_, indexOfFile (sample));
     dropFrom (editedFilesByPath_, sample.getFullPathName());
 }
 
+void SampleBrowserPage::deleteEditedCopy (const juce::File& copy)
+{
+    if (const auto backup = trimBackups_.extract (copy.getFullPathName()))
+        backup.mapped().copy.deleteFile();
+
+    // Behind the jobs that may still read it, such as an export.
+    fileWorker_.add ([&cache = *previewCache_, copy] (const Worker::Job&)
+                     {
+                         copy.deleteFile();
+                         cache.invalidateFile (copy);
+                     });
+}
+
+void SampleBrowserPage::deleteEditedCopies()
+{
+    for (const auto& [index, copy] : std::exchange (editedFilesByIndex_, {}))
+        deleteEditedCopy (copy);
+
+    for (const auto& [path, copy] : std::exchange (editedFilesByPath_, {}))
+        deleteEditedCopy (copy);
+}
+
 //==============================================================================
+void SampleBrowserPage::checkSamplesInUse()
+{
+    auto samples = getVisibleSampleFiles();
+
+    for (int row = 0; row < stepSequencer_->getNumRows(); ++row)
+        samples.add (stepSequencer_->getFileForRow (row));
+
+    for (int note = 0; midiService_ != nullptr && note < numMidiNotes; ++note)
+        samples.add (midiService_->getLockedFile (note));
+
+    const auto compare = [this] (const std::map<juce::String, FileVersion>& present)
+    {
+        const auto known = std::exchange (versionsInUse_, present);
+
+        for (const auto& [path, version] : present)
+            if (const auto seen = known.find (path); seen != known.end() && version.exists() && version != seen->second)
+                refreshSample (juce::File (path));
+    };
+
+    // On the file worker, so that the answer stands in order with the page's own changes.
+    fileWorker_.add ([samples, compare] (const Worker::Job& job)
+                     {
+                         std::map<juce::String, FileVersion> present;
+
+                         for (const auto& sample : samples)
+                             if (sample != juce::File())
+                                 present[sample.getFullPathName()] = FileVersion::of (sample);
+
+                         job.post ([compare, present] { compare (present); });
+                     });
+}
+
+void SampleBrowserPage::forgetAudioOf (const juce::File& file)
+{
+    ThumbnailLoader::forget (thumbnailCache_, file);
+    previewCache_->invalidateFile (file);
+}
+
 void SampleBrowserPage::refreshSample (const juce::File& sample)
 {
     const auto& path = sample.getFullPathName();
@@ -203,11 +337,9 @@ void SampleBrowserPage::refreshSample (const juce::File& sample)
     analysisCache_.erase (path);
     analyseLater (sample);
 
-    for (const auto& file : { sample, shown })
-    {
-        ThumbnailLoader::forget (thumbnailCache_, file);
-        previewCache_->invalidateFile (file);
-    }
+    versionsInUse_[path] = FileVersion::of (sample);
+    forgetAudioOf (sample);
+    forgetAudioOf (shown);
 
     if (auto* tile = findTileForIndex (index))
     {

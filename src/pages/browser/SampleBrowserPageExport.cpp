@@ -122,10 +122,9 @@ void SampleBrowserPage::exportSelectionToLibrary (const juce::String& folderName
 
     logLine ("Created export folder: " + folder.getFullPathName());
 
-    fileWorker_.add ([this, samplesAndVersions, folder] (const Worker::Job& job)
-                     {
-                         job.post ([this, folder, report = copyVersionsIntoFolder (samplesAndVersions, folder)] { adoptExportedKit (report, folder); });
-                     });
+    transferInBackground ([samplesAndVersions, folder] { return copyVersionsIntoFolder (samplesAndVersions, folder); },
+                          [this, folder] (const TransferReport& report) { adoptExportedKit (report, folder); },
+                          [this, folder] (const TransferReport& report) { showMessage (iconFor (report), "Export to Library Complete", describeLibraryExport (report, folder)); });
 }
 
 void SampleBrowserPage::adoptExportedKit (const TransferReport& report, const juce::File& folder)
@@ -138,7 +137,6 @@ void SampleBrowserPage::adoptExportedKit (const TransferReport& report, const ju
     saveClassifications();
     forgetListingsOf ({ folder });
     addToLibrary (folder);
-    showMessage (iconFor (report), "Export to Library Complete", describeLibraryExport (report, folder));
 }
 
 } // namespace kv5

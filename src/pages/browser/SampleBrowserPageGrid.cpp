@@ -120,6 +120,28 @@ void SampleBrowserPage::turnToPageOf (int index)
         currentPage_ = position / tilesPerPage_;
 }
 
+void SampleBrowserPage::dealAroundWorkInProgress()
+{
+    const auto isTrimming = std::any_of (tiles_.begin(), tiles_.end(), [] (const Tile* tile) { return tile->isBeingTrimmed(); });
+    const auto dealtBefore = visibleIndices_;
+    updateVisible();
+
+    if (! isTrimming)
+        return turnToPageOf (expandedIndex_);
+
+    for (const auto* tile : tiles_)
+    {
+        const auto position = visibleIndices_.indexOf (tile->index_);
+
+        if (position < 0 || ! (tile->isBeingTrimmed() || tile->index_ == expandedIndex_))
+            continue;
+
+        // Without the silent samples the pages may end before its place.
+        visibleIndices_.swap (position, std::min (dealtBefore.indexOf (tile->index_), visibleIndices_.size() - 1));
+        turnToPageOf (tile->index_);
+    }
+}
+
 void SampleBrowserPage::updateBatchInfo()
 {
     batchLabel_.setText ("Batch " + juce::String (currentPage_ + 1) + " of " + juce::String (pageCount_), juce::dontSendNotification);
@@ -199,11 +221,22 @@ void SampleBrowserPage::rebuildGrid()
 {
     const auto endsProgressiveBuild = progressiveBuildActive_;
     const auto positions = getPageRange();
+    std::map<int, std::unique_ptr<Tile>> beingTrimmed;
+
+    for (auto i = tiles_.size(); --i >= 0;)
+        if (const auto* tile = tiles_[i]; tile->isBeingTrimmed() && tile->file_ == files_[tile->index_])
+            beingTrimmed[tile->index_].reset (tiles_.removeAndReturn (i));
+
     clearTiles();
     logLine ("rebuildGrid: tiles " + describe (positions));
 
     for (auto position = positions.getStart(); position < positions.getEnd(); ++position)
-        addTile (position).setExpandedIndex (expandedIndex_);
+    {
+        const auto kept = beingTrimmed.extract (visibleIndices_[position]);
+        auto& tile = kept ? *tiles_.add (std::move (kept.mapped())) : addTile (position);
+        tile.setSelected (selectedIndices_.count (tile.index_) > 0);
+        tile.setExpandedIndex (expandedIndex_);
+    }
 
     if (expandedIndex_ >= 0 && findTileForIndex (expandedIndex_) == nullptr)
         setExpandedIndex (-1);

@@ -71,11 +71,17 @@ void SampleBrowserPage::followMovedFiles (const Moves& moves)
     moveEntries (songByFilePath_, moves);
     moveEntries (editedFilesByPath_, moves);
     moveEntries (trimBackups_, moves);
+    moveEntries (rewrittenVersions_, moves);
+    moveEntries (versionsInUse_, moves);
 
     std::unordered_map<juce::String, juce::File> newFileByOldPath;
 
     for (const auto& [oldFile, newFile] : moves)
+    {
         newFileByOldPath[oldFile.getFullPathName()] = newFile;
+        forgetAudioOf (oldFile);
+        forgetAudioOf (newFile);
+    }
 
     for (auto* listing : { &files_, &savedBrowserFiles_ })
         for (auto& file : *listing)

@@ -15,52 +15,62 @@ static int countSuccesses (const TransferReport& report)
 }
 
 //==============================================================================
-void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, std::function<void (const TransferReport&)> onMoved)
+void SampleBrowserPage::transferInBackground (std::function<TransferReport()> transfer, TransferHandler record, TransferHandler show)
 {
-    const auto task = std::make_shared<std::packaged_task<TransferReport()>> (std::move (move));
+    const auto task = std::make_shared<std::packaged_task<TransferReport()>> (std::move (transfer));
+    auto report = task->get_future();
 
-    fileWorker_.add ([this, task, onMoved] (const Worker::Job& job)
+    fileWorker_.add ([this, task, show] (const Worker::Job& job)
                      {
                          (*task)();
-                         job.post ([this, onMoved] { onMoved (followOldestMove()); });
+                         job.post ([this, show] { show (recordOldestTransfer()); });
                      });
 
-    pendingMoves_.push_back (task->get_future());
+    pendingTransfers_.push_back ({ std::move (report), std::move (record) });
 }
 
-TransferReport SampleBrowserPage::followOldestMove()
+TransferReport SampleBrowserPage::recordOldestTransfer()
 {
+    auto oldest = std::move (pendingTransfers_.front());
+    pendingTransfers_.pop_front();
     TransferReport report;
 
     try
     {
-        report = pendingMoves_.front().get();
+        report = oldest.report.get();
     }
     catch (const std::exception& error)
     {
-        logLine ("ERROR: Moving stopped - " + describeError (error));
+        logLine ("ERROR: Transfer stopped - " + describeError (error));
         report.numFailed = 1;
     }
 
-    pendingMoves_.pop_front();
-
-    if (! report.arrived.empty())
-    {
-        followMovedFiles (report.arrived);
-        saveClassifications();
-        forgetListingsChangedBy (report);
-    }
-
+    oldest.record (report);
     return report;
 }
 
-void SampleBrowserPage::finishPendingMoves()
+void SampleBrowserPage::finishPendingTransfers()
 {
     if (segmentationProgress_ != nullptr)
         segmentationProgress_->cancelled = true;
 
-    while (! pendingMoves_.empty())
-        followOldestMove();
+    while (! pendingTransfers_.empty())
+        recordOldestTransfer();
+}
+
+void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, TransferHandler onMoved)
+{
+    const auto follow = [this] (const TransferReport& report)
+    {
+        if (report.arrived.empty())
+            return;
+
+        followMovedFiles (report.arrived);
+        saveClassifications();
+        forgetListingsChangedBy (report);
+    };
+
+    transferInBackground (std::move (move), follow, std::move (onMoved));
 }
 
 //==============================================================================

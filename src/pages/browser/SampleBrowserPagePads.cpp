@@ -78,42 +78,30 @@ bool SampleBrowserPage::playKey (const juce::KeyPress& key)
     if (midiService_ == nullptr || ! midiService_->handleKeyPress (plainKey))
         return false;
 
-    if (std::find (heldKeys_.begin(), heldKeys_.end(), plainKey) == heldKeys_.end())
-        heldKeys_.push_back (plainKey);
-
+    heldKeys_.press (plainKey.getKeyCode());
     return true;
+}
+
+void SampleBrowserPage::releaseKey (int keyCode)
+{
+    midiService_->handleKeyRelease (juce::KeyPress (keyCode));
 }
 
 bool SampleBrowserPage::keyStateChanged (bool)
 {
-    const auto isDown = [] (const juce::KeyPress& key) { return juce::KeyPress::isKeyCurrentlyDown (key.getKeyCode()); };
-
-    for (const auto& key : std::exchange (heldKeys_, {}))
-    {
-        if (isDown (key))
-            heldKeys_.push_back (key);
-        else
-            midiService_->handleKeyRelease (key);
-    }
-
+    heldKeys_.update();
     return false;
 }
 
 void SampleBrowserPage::focusLost (FocusChangeType)
 {
-    releaseHeldKeys();
+    heldKeys_.releaseAll();
 }
 
 void SampleBrowserPage::focusOfChildComponentChanged (FocusChangeType)
 {
     if (! hasKeyboardFocus (true))
-        releaseHeldKeys();
-}
-
-void SampleBrowserPage::releaseHeldKeys()
-{
-    for (const auto& key : std::exchange (heldKeys_, {}))
-        midiService_->handleKeyRelease (key);
+        heldKeys_.releaseAll();
 }
 
 //==============================================================================

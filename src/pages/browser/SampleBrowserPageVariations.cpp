@@ -1,5 +1,4 @@
 #include "audio/AudioFileIO.h"
-#include "audio/AudioRewrite.h"
 #include "variations/VariationExpansionGrid.h"
 #include "pages/browser/BrowserLayout.h"
 #include "pages/browser/SampleTile.h"
@@ -9,13 +8,6 @@ namespace kv5
 {
 
 static constexpr int numVariations = 10;
-
-/** The first backup stays, so that it holds the sample as it was before any variation. */
-static juce::Result backUpOnce (const juce::File& sample)
-{
-    const juce::File backup (sample.getFullPathName() + ".bak");
-    return backup.existsAsFile() || ! canRewriteAudioFile (sample) ? juce::Result::ok() : overwriteWithCopy (backup, sample);
-}
 
 EngineColorManager::EngineType SampleBrowserPage::engineTypeFromName (const juce::String& engineKey)
 {
@@ -178,13 +170,10 @@ std::pair<SamplePreviewCache::SharedBuffer, double> SampleBrowserPage::findDecod
 //==============================================================================
 void SampleBrowserPage::replaceWithVariation (const juce::File& sample, const juce::File& variation)
 {
-    const auto replace = [this, sample] (std::optional<LoadedAudio> audio, const juce::Result& readiness)
+    const auto replace = [this, sample, variation] (std::optional<LoadedAudio> audio)
     {
-        if (readiness.failed())
-        {
-            showMessage (juce::MessageBoxIconType::WarningIcon, "Replace Failed", readiness.getErrorMessage());
-            return;
-        }
+        if (! audio)
+            return showMessage (juce::MessageBoxIconType::WarningIcon, "Replace Failed", "Could not read " + variation.getFullPathName());
 
         rewriteSample (sample, std::move (audio->buffer), audio->sampleRate, [this, sample] (bool isReplaced)
                        {
@@ -193,11 +182,10 @@ void SampleBrowserPage::replaceWithVariation (const juce::File& sample, const ju
                        });
     };
 
-    fileWorker_.add ([sample, variation, replace] (const Worker::Job& job)
+    fileWorker_.add ([variation, replace] (const Worker::Job& job)
                      {
                          const auto audio = std::make_shared<std::optional<LoadedAudio>> (readWholeFile (variation, job.stopCheck()));
-                         const auto readiness = audio->has_value() ? backUpOnce (sample) : juce::Result::fail ("Could not read " + variation.getFullPathName());
-                         job.post ([replace, audio, readiness] { replace (std::move (*audio), readiness); });
+                         job.post ([replace, audio] { replace (std::move (*audio)); });
                      });
 }
 

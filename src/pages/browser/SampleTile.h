@@ -86,6 +86,7 @@ public:
     /** Takes fractions of the sample, and shows the CUT button unless they span all of it. */
     void setTrim (float start, float end);
     bool hasPendingTrim() const noexcept { return trimStart_ > 0.001f || trimEnd_ < 0.999f; }
+    bool isBeingTrimmed() const noexcept { return draggingHandle_ || hasPendingTrim(); }
 
     struct Letter
     {

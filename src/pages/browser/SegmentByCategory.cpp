@@ -54,8 +54,10 @@ public:
             logLine ("  nothing to do");
 
         chooseFolders();
-        moveFiles();
-        renameMovedFiles();
+
+        SampleMover mover (getSources());
+        moveFiles (mover);
+        renameMovedFiles (mover);
         return report;
     }
 
@@ -140,16 +142,26 @@ private:
         }
     }
 
-    void moveFiles()
+    std::vector<juce::File> getSources() const
+    {
+        std::vector<juce::File> sources;
+
+        for (const auto& plan : plans)
+            sources.push_back (plan.source);
+
+        return sources;
+    }
+
+    void moveFiles (SampleMover& mover)
     {
         for (size_t i = 0; i < plans.size() && ! shouldStop(); ++i)
         {
             showStep ("Moving", i, plannedAt, movedAt);
-            moveFile (plans[i]);
+            moveFile (mover, plans[i]);
         }
     }
 
-    void moveFile (const PlannedMove& plan)
+    void moveFile (SampleMover& mover, const PlannedMove& plan)
     {
         const auto folder = childNamed (root, plan.folderName);
         const auto target = childNamed (folder, plan.source.getFileName());
@@ -165,7 +177,7 @@ private:
             logLine ("SKIP (dest exists): " + target.getFullPathName());
             ++report.numSkipped;
         }
-        else if (moveWithoutReplacing (plan.source, target))
+        else if (mover.move (plan.source, target))
         {
             logLine ("Move " + route);
             report.arrived.emplace_back (plan.source, target);
@@ -177,7 +189,7 @@ private:
         }
     }
 
-    void renameMovedFiles()
+    void renameMovedFiles (SampleMover& mover)
     {
         auto& moves = report.arrived;
         std::stable_sort (moves.begin(), moves.end(), [] (const auto& a, const auto& b) { return isBeforeByPath (a.second, b.second); });
@@ -195,13 +207,13 @@ private:
             if (nextNumber == 0)
                 nextNumber = findHighestNumber (folder, prefix) + 1;
 
-            if (renameUsingUp (file, childNamed (folder, prefix + juce::String (nextNumber) + file.getFileExtension().toLowerCase())))
+            if (renameUsingUp (mover, file, childNamed (folder, prefix + juce::String (nextNumber) + file.getFileExtension().toLowerCase())))
                 ++nextNumber;
         }
     }
 
     /** True when the new name is taken afterwards, by this file or by another. */
-    static bool renameUsingUp (juce::File& file, const juce::File& renamed)
+    static bool renameUsingUp (SampleMover& mover, juce::File& file, const juce::File& renamed)
     {
         if (renamed.exists())
         {
@@ -209,7 +221,7 @@ private:
             return true;
         }
 
-        if (! moveWithoutReplacing (file, renamed))
+        if (! mover.move (file, renamed))
         {
             logLine ("ERROR rename failed: " + file.getFullPathName() + " -> " + renamed.getFullPathName());
             return false;

@@ -10,6 +10,7 @@
 #include "pages/smode/StemWaveformComponent.h"
 #include "pages/smode/TimelinePlayer.h"
 #include "sequencer/WaveDragArea.h"
+#include "ui/HeldKeys.h"
 #include "ui/ModeButton.h"
 #include "ui/SymbolLookAndFeel.h"
 
@@ -198,6 +199,7 @@ private:
     // SModePagePlayback.cpp
     void subscribeToSampler();
     bool playKey (const juce::KeyPress& key);
+    void releaseKey (int keyCode);
     void clickPlay (int stemIndex, int segmentIndex);
     void toggleLoop (int stemIndex, int segmentIndex);
     bool playSegment (int stemIndex, int segmentIndex, bool loops, bool animationLoops);
@@ -293,7 +295,7 @@ private:
 
     bool transportRunning = false;
     double playheadSeconds = 0.0;
-    std::set<int> heldKeyNotes;
+    HeldKeys heldKeys { [this] (int keyCode) { return isKeyDown (keyCode); }, [this] (int keyCode) { releaseKey (keyCode); } };
 
     bool seqPlaying = false; ///< Also when the lanes had nothing to play: the next change starts them.
     int playingSeqLane = noLane;

@@ -68,29 +68,22 @@ bool SModePage::playKey (const juce::KeyPress& key)
     if (sampler == nullptr || note < 0 || ! sampler->computerKeyboardMidiEnabled)
         return false;
 
-    if (heldKeyNotes.insert (note).second)
+    if (heldKeys.press (keyOfNote (note)))
         sampler->handleNoteOn (midiChannel, note, keyVelocity);
 
     return true;
 }
 
+void SModePage::releaseKey (int keyCode)
+{
+    if (auto* sampler = midi())
+        sampler->handleNoteOff (midiChannel, noteOfKey (keyCode));
+}
+
 bool SModePage::keyStateChanged (bool, juce::Component*)
 {
-    auto* sampler = midi();
-
-    if (sampler == nullptr || ! sampler->computerKeyboardMidiEnabled)
-        return false;
-
-    std::vector<int> released;
-    std::copy_if (heldKeyNotes.begin(), heldKeyNotes.end(), std::back_inserter (released), [this] (int note) { return ! isKeyDown (keyOfNote (note)); });
-
-    for (const auto note : released)
-    {
-        heldKeyNotes.erase (note);
-        sampler->handleNoteOff (midiChannel, note);
-    }
-
-    return ! released.empty();
+    const auto* sampler = midi();
+    return sampler != nullptr && sampler->computerKeyboardMidiEnabled && heldKeys.update();
 }
 
 //==============================================================================

@@ -44,8 +44,12 @@ struct SModePlayingTests : juce::UnitTest
         expect (deliverPostedMessages() && f.stemLane (3).getAnimations().count (0) == 1);
 
         f.keysDown.clear();
-        expect (f.page->keyStateChanged (false, nullptr) && f.listen() == 0.0f);
-        expect (deliverPostedMessages() && f.stemLane (3).getAnimations().empty());
+        f.page->keyStateChanged (false, nullptr); // a repeat, as X11 reports it
+        expect (f.listen() > 0.0f && f.press ('z'));
+        expectWithinAbsoluteError (f.listen(), 0.8f * levels[3], 1.0e-6f);
+
+        expect (f.page->keyStateChanged (false, nullptr));
+        expect (pumpMessagesUntil ([&] { return f.stemLane (3).getAnimations().empty(); }) && f.listen() == 0.0f);
 
         f.click ("POLY GATE");
         expect (f.midi.mono && ! f.midi.sampleGate);
