@@ -19,6 +19,7 @@ static void drawStartPageFrame (benchmark::State& state)
     }
 }
 
+/** The CPU time is the message thread's; the rest is the wait for the worker that decodes the pictures. */
 static void buildStartPage (benchmark::State& state)
 {
     for (auto _ : state)
@@ -26,4 +27,4 @@ static void buildStartPage (benchmark::State& state)
 }
 
 BENCHMARK (drawStartPageFrame)->Unit (benchmark::kMillisecond);
-BENCHMARK (buildStartPage)->Unit (benchmark::kMillisecond);
+BENCHMARK (buildStartPage)->Unit (benchmark::kMillisecond)->Iterations (10);

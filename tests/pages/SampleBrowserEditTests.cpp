@@ -189,6 +189,18 @@ struct SampleBrowserEditTests : juce::UnitTest
         expectEverywhere (f, b, "0-999");
         expect (f.page->shownFile (0) == b && ! lastCopy.exists());
 
+        beginTest ("a sample above full scale, which the editor clips, is not edited by that alone");
+        const auto hot = b.getSiblingFile ("hot.wav");
+        auto level = ramp (1);
+        level.setSample (0, 0, 1.5f);
+        expect (writeWav (hot, level, 0, 1, signals::sampleRate, 32, level.getNumChannels()));
+        expectEquals (readWholeFile (hot)->buffer.getSample (0, 0), 1.5f);
+
+        level.setSample (0, 0, 1.0f);
+        f.page->updateSampleAudio (0, level, hot.getFullPathName());
+        f.finishWork();
+        expect (f.page->shownVersionOf (hot) == hot);
+
         beginTest ("a sample is replaced in place");
         const auto c = f.addSample ("c.wav", ramp());
         f.show ({ c });

@@ -39,17 +39,17 @@ static juce::File temporaryFolder()
     return juce::File::getSpecialLocation (juce::File::tempDirectory);
 }
 
-/** The editor works on the first two channels. */
+/** The editor works on the first two channels, and clips them at full scale. */
 static bool holdsAudio (juce::AudioFormatReader& reader, const juce::AudioBuffer<float>& audio)
 {
     if (reader.lengthInSamples != audio.getNumSamples() || std::min ((int) reader.numChannels, 2) != audio.getNumChannels())
         return false;
 
     const auto own = readWholeFile (reader);
-    const auto numBytes = (size_t) audio.getNumSamples() * sizeof (float);
+    const auto isSame = [] (float edited, float original) { return edited == juce::jlimit (-1.0f, 1.0f, original); };
 
     for (int channel = 0; own && channel < audio.getNumChannels(); ++channel)
-        if (std::memcmp (own->buffer.getReadPointer (channel), audio.getReadPointer (channel), numBytes) != 0)
+        if (! std::equal (audio.getReadPointer (channel), audio.getReadPointer (channel) + audio.getNumSamples(), own->buffer.getReadPointer (channel), isSame))
             return false;
 
     return own.has_value();

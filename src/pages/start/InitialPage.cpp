@@ -71,7 +71,12 @@ void InitialPage::loadPictures()
 {
     pictureLoader.add ([this] (const Worker::Job& job)
                        {
-                           job.post ([this, pulsing = PulsingBackground (PulsingBackground::findPicture()), drifting = DriftingBackdrop (findBackdropImage())]
+                           const DriftingBackdrop drifting (findBackdropImage());
+
+                           if (job.shouldStop())
+                               return;
+
+                           job.post ([this, drifting, pulsing = PulsingBackground (PulsingBackground::findPicture())]
                                      {
                                          background = pulsing;
                                          addTrackTarget.setBackdrop (drifting);
