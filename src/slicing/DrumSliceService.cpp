@@ -4,6 +4,7 @@
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
 #include "audio/MonoMix.h"
+#include "slicing/AttackCuts.h"
 #include "slicing/DrumSliceEvents.h"
 
 namespace kv5
@@ -108,7 +109,9 @@ void sliceFile (DrumSliceService& slicer,
 
     const auto onsets = slicer.supervise (bands, sampleRate, detected, config);
     logDrumSlice (juce::String::formatted ("Supervised onsets: %d", onsets.size()));
-    sendSlicePositions (DrumSliceEvents (slicer.onVisualizationEvent), onsets, sampleRate, numSamples);
+
+    const auto cuts = moveCutsBeforeAttacks (buffer, sampleRate, onsets);
+    sendSlicePositions (DrumSliceEvents (slicer.onVisualizationEvent), cuts, sampleRate, numSamples);
 
     result.outputDir = createOutputFolder (folderPrefix);
     if (! result.outputDir.isDirectory())
@@ -117,7 +120,7 @@ void sliceFile (DrumSliceService& slicer,
         return;
     }
 
-    result.files = slicer.exportSlices (buffer, sampleRate, onsets, result.outputDir);
+    result.files = slicer.exportSlices (buffer, sampleRate, cuts, result.outputDir);
     logDrumSlice (juce::String::formatted ("Exported slices: %d", result.files.size()));
 
     if (result.files.isEmpty())

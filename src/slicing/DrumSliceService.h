@@ -8,8 +8,8 @@ namespace kv5
 /** Turns a drum stem or loop into a folder of WAV files, one for each hit.
 
     Onsets are found in the spectral flux of the mono mix, moved to the strongest transient nearby, and the
-    file's own channels are cut there. Everything runs on the caller's thread; independent instances may run
-    side by side.
+    file's own channels are cut just before its attack. Everything runs on the caller's thread; independent
+    instances may run side by side.
 */
 class DrumSliceService
 {

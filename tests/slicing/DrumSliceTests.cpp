@@ -1,5 +1,7 @@
 #include "audio/AudioFileIO.h"
+#include "slicing/AttackCuts.h"
 #include "slicing/DrumSliceService.h"
+#include "support/DrumLoopGenerator.h"
 #include "support/Signals.h"
 #include "support/TemporaryFolder.h"
 
@@ -87,6 +89,7 @@ struct DrumSliceTests : juce::UnitTest
         testFailures();
         testPeakPicking();
         testCutsLieAtTheHits();
+        testAttacksStayWhole();
         testDetectionPaths();
         testMelBank();
         testSupervision();
@@ -203,6 +206,54 @@ struct DrumSliceTests : juce::UnitTest
             const auto leadsHit = [time = 0.25 * hit] (double cut) { return cut <= time && cut > time - 0.03; };
             expectEquals ((int) std::count_if (cuts.begin(), cuts.end(), leadsHit), 1, "hit " + juce::String (hit));
         }
+    }
+
+    void testAttacksStayWhole()
+    {
+        beginTest ("a cut inside an attack goes back to just before it");
+        juce::AudioBuffer<float> audio (2, 44100);
+        audio.clear();
+
+        // A low tone throughout; in it a quiet hat on one side at 0.3 s, and a loud stroke at 0.6 s.
+        for (int i = 0; i < audio.getNumSamples(); ++i)
+        {
+            const auto tone = (float) std::sin (juce::MathConstants<double>::twoPi * 60.0 * i / sampleRate);
+            audio.setSample (0, i, (i < 26460 ? 0.2f : 0.9f) * tone);
+            audio.setSample (1, i, i >= 13230 && i < 15000 ? (i % 2 == 0 ? 0.05f : -0.05f) : 0.0f);
+        }
+
+        const std::pair<Onsets, Onsets> cases[] = { { { 0.305, 0.615 }, { 0.298, 0.599 } },
+                                                    { { 0.295, 0.5, 0.8 }, { 0.295, 0.5, 0.8 } }, // before an attack, or at none
+                                                    { { 0.2995, 0.31 }, { 0.2995, 0.2995 } },     // not past the cut before
+                                                    { { 0.7, 0.305 }, { 0.7, 0.305 } },           // nor forwards to it
+                                                    { { 0.01, 1.5 }, { 0.0, 1.5 } } };
+
+        for (const auto& [cuts, expected] : cases)
+        {
+            const auto moved = kv5::moveCutsBeforeAttacks (audio, sampleRate, cuts);
+
+            for (int i = 0; i < expected.size(); ++i)
+                expectWithinAbsoluteError (moved[i], expected[i], 0.0002);
+        }
+
+        beginTest ("no slice of a played loop ends in the next hit");
+        const TemporaryFolder folder;
+        const auto input = folder.getChildFile ("loop.wav");
+        const auto loop = DrumLoopGenerator (2).make (120.0, 8.0);
+        expect (kv5::writeWav (input, loop, 0, loop.getNumSamples(), sampleRate, 32, 1));
+        const auto result = kv5::DrumSliceService().process (input, {}, "test_");
+        expectGreaterThan (result.files.size(), 24);
+
+        for (const auto& file : result.files)
+        {
+            const auto slice = kv5::readWholeFile (file)->buffer;
+            constexpr int numLast = 530, numBefore = 1320;
+
+            if (const auto last = slice.getNumSamples() - numLast; last >= numBefore)
+                expectLessThan (slice.getMagnitude (last, numLast), 2.0f * slice.getMagnitude (last - numBefore, numBefore), file.getFileName());
+        }
+
+        result.outputDir.deleteRecursively();
     }
 
     void testDetectionPaths()

@@ -1,0 +1,68 @@
+#include "slicing/AttackCuts.h"
+
+namespace kv5
+{
+
+namespace
+{
+constexpr double reachSeconds = 0.02;
+constexpr double marginSeconds = 0.002;
+constexpr float attackRatio = 1.5f;
+constexpr float audibleLevel = 0.001f; // -60 dBFS
+
+/** The slope shows a hat that is quieter than the kick it falls into. */
+struct Peaks
+{
+    float level = 0.0f, slope = 0.0f;
+};
+
+/** Of the loudest channel. Outside the audio there is silence. */
+Peaks measurePeaks (const juce::AudioBuffer<float>& audio, juce::Range<int> frames)
+{
+    frames = frames.getIntersectionWith ({ 0, audio.getNumSamples() });
+    Peaks peaks;
+
+    for (int channel = 0; channel < audio.getNumChannels(); ++channel)
+    {
+        const auto* samples = audio.getReadPointer (channel);
+
+        for (auto i = frames.getStart(); i < frames.getEnd(); ++i)
+        {
+            peaks.level = std::max (peaks.level, std::abs (samples[i]));
+            peaks.slope = std::max (peaks.slope, std::abs (samples[i] - samples[std::max (0, i - 1)]));
+        }
+    }
+
+    return peaks;
+}
+
+/** The first frame within reach before the cut that stands out from the stretch before that. */
+std::optional<int> findAttack (const juce::AudioBuffer<float>& audio, int cut, int reach)
+{
+    const auto tail = measurePeaks (audio, { cut - 2 * reach, cut - reach });
+    const auto standsOut = [] (float peak, float before) { return peak > std::max (attackRatio * before, audibleLevel); };
+
+    for (auto frame = cut - reach; frame < cut; ++frame)
+        if (const auto here = measurePeaks (audio, { frame, frame + 1 }); standsOut (here.level, tail.level) || standsOut (here.slope, tail.slope))
+            return frame;
+
+    return {};
+}
+} // namespace
+
+juce::Array<double> moveCutsBeforeAttacks (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts)
+{
+    const auto reach = juce::roundToInt (reachSeconds * sampleRate);
+    juce::Array<double> moved;
+
+    for (const auto cut : cuts)
+    {
+        const auto earliest = std::min (cut, moved.isEmpty() ? 0.0 : moved.getLast());
+        const auto attack = findAttack (audio, juce::roundToInt (cut * sampleRate), reach);
+        moved.add (attack ? std::max (earliest, *attack / sampleRate - marginSeconds) : cut);
+    }
+
+    return moved;
+}
+
+} // namespace kv5
