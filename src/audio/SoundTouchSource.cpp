@@ -5,7 +5,6 @@
 namespace kv5
 {
 
-static constexpr int numChannels = 2;
 static constexpr double fadeSeconds = 0.005;
 static constexpr double highestRate = 192000.0; // the library throws above
 
@@ -37,9 +36,8 @@ void SoundTouchSource::prepareToPlay (int samplesPerBlockExpected, double sample
     if (source != nullptr)
         source->prepareToPlay (samplesPerBlockExpected, sampleRate);
 
-    pullBuffer.setSize (numChannels, pullFrames);
-    interleavedInput.resize (numChannels * pullFrames);
-    interleavedOutput.resize ((size_t) (numChannels * std::max (pullFrames, samplesPerBlockExpected)));
+    numPulled = 0;
+    fadeInFramesLeft = 0;
     growQueues();
 }
 
@@ -63,31 +61,34 @@ void SoundTouchSource::releaseResources()
     if (source != nullptr)
         source->releaseResources();
 
-    pullBuffer.setSize (0, 0);
-    interleavedInput = {};
-    interleavedOutput = {};
     dropQueue();
 }
 
 void SoundTouchSource::dropQueue()
 {
     soundTouch.clear();
-    isQueueEmpty = true;
+    numRead = juce::jlimit (numPulled - historyFrames, numPulled, (juce::int64) numHeard);
+    numHeard = (double) numRead;
+    isRouteInUse = false;
     fadeOutFramesLeft = 0;
     applyTempoAndPitch();
 }
 
-/** Begins to fade out instead where the pitch has to wait for that. */
+/** Begins to fade out instead where they need another route. */
 void SoundTouchSource::applyTempoAndPitch()
 {
-    const float semitones = pitchSemiTones;
-    const auto direction = (semitones > 0.0f) - (semitones < 0.0f);
-    soundTouch.setTempo (tempo);
+    const float ratio = tempo, semitones = pitchSemiTones;
+    const auto wanted = semitones < 0.0f ? Route::pitchedDown
+                      : semitones > 0.0f ? Route::pitchedUp
+                      : ratio == 1.0f    ? Route::direct
+                                         : Route::unpitched;
 
-    if (isQueueEmpty || direction == pitchDirection)
+    if (! isRouteInUse || wanted == route)
     {
+        soundTouch.setTempo (ratio);
         soundTouch.setPitchSemiTones (semitones);
-        pitchDirection = direction;
+        route = wanted;
+        routeTempo = ratio;
     }
     else if (fadeOutFramesLeft == 0)
     {
@@ -107,59 +108,74 @@ void SoundTouchSource::getNextAudioBlock (const juce::AudioSourceChannelInfo& in
 
     for (int written = 0; written < info.numSamples;)
     {
-        const auto numReady = (int) soundTouch.numSamples();
+        const auto numReady = route == Route::direct ? pullFrames : std::min (pullFrames, (int) soundTouch.numSamples());
 
         if (numReady == 0)
         {
-            pullFromSource();
+            feedLibrary();
             continue;
         }
 
         const auto numFrames = std::min ({ numReady, info.numSamples - written, fadeOutFramesLeft > 0 ? fadeOutFramesLeft : numReady });
-        writeStretched (info, written, numFrames);
+        writeOutput (info, written, numFrames);
         written += numFrames;
     }
 }
 
 void SoundTouchSource::pullFromSource()
 {
-    pullBuffer.setSize (numChannels, pullFrames, false, false, true); // empty after releaseResources
-    interleavedInput.resize (numChannels * pullFrames);
+    juce::AudioBuffer<float> block (history.getArrayOfWritePointers(), numChannels, (int) (numPulled % historyFrames), pullFrames);
+    block.clear();
+    source->getNextAudioBlock (juce::AudioSourceChannelInfo (block));
+    silenceNonFiniteSamples (block);
+    numPulled += pullFrames;
+}
 
-    pullBuffer.clear();
-    source->getNextAudioBlock (juce::AudioSourceChannelInfo (pullBuffer));
-    silenceNonFiniteSamples (pullBuffer);
+/** Into `interleaved`. Fades in here, before the library, whose output begins with some silence that a fade would be lost in. */
+void SoundTouchSource::readSource (int numFrames)
+{
+    isRouteInUse = true;
 
-    // Before the library, whose output begins with some silence that a fade would be lost in.
-    if (std::exchange (fadesIn, false))
-        pullBuffer.applyGainRamp (0, fadeFrames, 0.0f, 1.0f);
+    for (int i = 0; i < numFrames; ++i, ++numRead)
+    {
+        if (numRead == numPulled)
+            pullFromSource();
 
-    for (int channel = 0; channel < numChannels; ++channel)
-        for (int i = 0; i < pullFrames; ++i)
-            interleavedInput[(size_t) (numChannels * i + channel)] = pullBuffer.getSample (channel, i);
+        const auto gain = fadeInFramesLeft > 0 ? 1.0f - (float) fadeInFramesLeft-- / (float) fadeFrames : 1.0f;
 
-    soundTouch.putSamples (interleavedInput.data(), pullFrames);
-    isQueueEmpty = false;
+        for (int channel = 0; channel < numChannels; ++channel)
+            interleaved[(size_t) (numChannels * i + channel)] = gain * history.getSample (channel, (int) (numRead % historyFrames));
+    }
+}
+
+void SoundTouchSource::feedLibrary()
+{
+    readSource (pullFrames);
+    soundTouch.putSamples (interleaved.data(), pullFrames);
 }
 
 /** Takes the frames just received further down, and starts anew once they have reached silence. */
 void SoundTouchSource::fadeOut (int numFrames)
 {
     for (int i = 0; i < numFrames; ++i)
-        juce::FloatVectorOperations::multiply (&interleavedOutput[(size_t) (numChannels * i)],
+        juce::FloatVectorOperations::multiply (&interleaved[(size_t) (numChannels * i)],
                                                (float) --fadeOutFramesLeft / (float) fadeFrames, numChannels);
 
     if (fadeOutFramesLeft == 0)
     {
         dropQueue();
-        fadesIn = true;
+        fadeInFramesLeft = fadeFrames;
     }
 }
 
-void SoundTouchSource::writeStretched (const juce::AudioSourceChannelInfo& info, int offset, int numFrames)
+void SoundTouchSource::writeOutput (const juce::AudioSourceChannelInfo& info, int offset, int numFrames)
 {
-    interleavedOutput.resize (std::max (interleavedOutput.size(), (size_t) (numChannels * numFrames)));
-    soundTouch.receiveSamples (interleavedOutput.data(), (unsigned int) numFrames);
+    if (route == Route::direct)
+        readSource (numFrames);
+    else
+        soundTouch.receiveSamples (interleaved.data(), (unsigned int) numFrames);
+
+    numHeard += (double) routeTempo * numFrames;
 
     if (fadeOutFramesLeft > 0)
         fadeOut (numFrames);
@@ -170,7 +186,7 @@ void SoundTouchSource::writeStretched (const juce::AudioSourceChannelInfo& info,
 
     for (int i = 0; i < numFrames; ++i)
     {
-        const auto* const frame = &interleavedOutput[(size_t) (numChannels * i)];
+        const auto* const frame = &interleaved[(size_t) (numChannels * i)];
         left[i] = isStereo ? frame[0] : 0.5f * (frame[0] + frame[1]);
 
         if (isStereo)

@@ -12,8 +12,10 @@ namespace kv5
     Tempo and pitch may be set from any thread and take effect at the next block. The callback doesn't allocate,
     except when the pitch has changed: the library then designs its filter anew.
 
-    The library orders its stages differently below, at and above a pitch of 0, and what is queued between them
-    would click. So on the way from one to another the sound fades out, the queue is dropped and the sound fades in.
+    At tempo 1 and pitch 0 the library is passed by, since even there it moves stretches of the sound by some
+    milliseconds. It also orders its stages differently below, at and above a pitch of 0, and what is queued between
+    them would click. So on the way from one of these routes to another the sound fades out, the queue is dropped,
+    and the sound fades in at the place that it had reached.
 */
 class SoundTouchSource : public juce::AudioSource
 {
@@ -39,27 +41,43 @@ public:
     void setPitchSemiTones (double semitones) { pitchSemiTones = std::abs (semitones) > 1.0e-4 ? (float) semitones : 0.0f; }
 
 private:
+    enum class Route
+    {
+        direct,
+        pitchedDown,
+        unpitched,
+        pitchedUp
+    };
+
     void applyTempoAndPitch();
     void dropQueue();
     void growQueues();
     void pullFromSource();
+    void readSource (int numFrames);
+    void feedLibrary();
     void fadeOut (int numFrames);
-    void writeStretched (const juce::AudioSourceChannelInfo& info, int offset, int numFrames);
+    void writeOutput (const juce::AudioSourceChannelInfo& info, int offset, int numFrames);
 
+    static constexpr int numChannels = 2;
     static constexpr int pullFrames = 2048;
+    static constexpr int historyFrames = 32 * pullFrames; // more than the library reads ahead
 
     const juce::OptionalScopedPointer<juce::AudioSource> source;
     std::atomic<float> tempo { 1.0f }, pitchSemiTones { 0.0f };
 
     soundtouch::SoundTouch soundTouch;
-    juce::AudioBuffer<float> pullBuffer;
-    std::vector<float> interleavedInput, interleavedOutput;
+    std::array<float, numChannels * pullFrames> interleaved {};
 
+    // A ring of what the source has given, and how far it is filled, read and heard, in frames of the source.
+    juce::AudioBuffer<float> history { numChannels, historyFrames };
+    juce::int64 numPulled = 0, numRead = 0;
+    double numHeard = 0.0;
+
+    Route route = Route::direct;
+    float routeTempo = 1.0f;
+    bool isRouteInUse = false;
     int fadeFrames = 220;
-    int fadeOutFramesLeft = 0;
-    bool fadesIn = false;
-    bool isQueueEmpty = true;
-    int pitchDirection = 0; // -1, 0 or 1, of the pitch that the library has
+    int fadeOutFramesLeft = 0, fadeInFramesLeft = 0;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SoundTouchSource)
 };

@@ -10,7 +10,7 @@ constexpr double rate = 44100.0;
 /** A sine on the left, half of it on the right. */
 struct ToneSource : juce::AudioSource
 {
-    explicit ToneSource (bool* deletedFlag = nullptr) : deleted (deletedFlag) {}
+    explicit ToneSource (bool* deletedFlag = nullptr, double frequency = 441.0) : deleted (deletedFlag), hz (frequency) {}
 
     ~ToneSource() override
     {
@@ -24,7 +24,7 @@ struct ToneSource : juce::AudioSource
     {
         for (int i = 0; i < info.numSamples; ++i, ++framesPlayed)
         {
-            const auto sample = (float) std::sin (juce::MathConstants<double>::twoPi * 441.0 * framesPlayed / rate);
+            const auto sample = (float) std::sin (juce::MathConstants<double>::twoPi * hz * framesPlayed / rate);
             info.buffer->setSample (0, info.startSample + i, framesPlayed == brokenFrame ? std::numeric_limits<float>::quiet_NaN() : sample);
             info.buffer->setSample (1, info.startSample + i, 0.5f * sample);
         }
@@ -33,6 +33,7 @@ struct ToneSource : juce::AudioSource
     int framesPlayed = 0;
     int brokenFrame = -1;
     bool* const deleted;
+    const double hz;
 };
 
 juce::AudioBuffer<float> play (SoundTouchSource& source, int numFrames, int numChannels = 2)
@@ -110,6 +111,29 @@ struct SoundTouchSourceTests : juce::UnitTest
 
             expectLessThan (steepestStep (output), 0.09f); // the tone itself has up to 0.075
             expectWithinAbsoluteError (frequencyOf (play (source, 44100)), 495.0, 5.0);
+        }
+
+        beginTest ("at tempo 1 and pitch 0 it is the source itself, and leaves and reaches that without a click or a jump");
+        {
+            ToneSource tone (nullptr, 437.3), original (nullptr, 437.3);
+            SoundTouchSource source (&tone, false);
+            source.prepareToPlay (300, rate);
+            juce::AudioBuffer<float> output (2, 6 * 9000), expected (2, 6 * 9000);
+            original.getNextAudioBlock (juce::AudioSourceChannelInfo (expected));
+
+            // What is gained at one tempo is lost at the other.
+            const double slider[] { 1.0, 1.25, 1.0, 0.75, 1.0, 1.0 };
+
+            for (int start = 0; start < output.getNumSamples(); start += 300)
+            {
+                source.setTempo (slider[start / 9000]);
+                source.getNextAudioBlock ({ &output, start, 300 });
+            }
+
+            expectLessThan (steepestStep (output), 0.09f);
+            output.addFrom (0, 0, expected, 0, 0, output.getNumSamples(), -1.0f);
+            expectEquals (output.getMagnitude (0, 0, 9000), 0.0f);
+            expectEquals (output.getMagnitude (0, 5 * 9000, 9000), 0.0f);
         }
 
         beginTest ("a pitch that is set before the first block costs nothing of the beginning");
