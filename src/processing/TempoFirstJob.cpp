@@ -14,6 +14,7 @@ namespace
 
 constexpr double minSliceSeconds = 0.05;
 constexpr int estimatedLoopBars = 4;
+constexpr int estimatedBeatsPerBar = 4;
 
 void log (const char* text, const juce::String& rest = {})
 {
@@ -55,7 +56,8 @@ void cutGridLoops (const BeatGridInfo& grid, SegmentWriter& writer)
 }
 
 /** Cuts from each position to the next, the last one to the end, and returns how many files stand. */
-int cutBetween (const std::vector<juce::int64>& positions, juce::int64 minSamples, SegmentWriter& writer, const std::function<juce::String (int number)>& nameOf)
+int cutBetween (const std::vector<juce::int64>& positions, juce::int64 minSamples, SegmentWriter& writer,
+                const std::function<juce::String (int number, juce::int64 numSamples)>& nameOf)
 {
     const auto numBefore = writer.getFiles().size();
 
@@ -64,7 +66,7 @@ int cutBetween (const std::vector<juce::int64>& positions, juce::int64 minSample
         const auto segment = writer.between (positions[i], i + 1 < positions.size() ? positions[i + 1] : writer.getNumSamples());
 
         if (segment.isInside && segment.end - segment.start >= minSamples)
-            writer.write (segment, nameOf ((int) i + 1));
+            writer.write (segment, nameOf ((int) i + 1, segment.end - segment.start));
     }
 
     return writer.getFiles().size() - numBefore;
@@ -106,9 +108,7 @@ void ProcessingCoordinatorService::processTempoFirst (const juce::File& input)
     log ("🎵 [ProcessingCoordinator] === TEMPO-FIRST PIPELINE (Slice-Based BPM) ===");
     log ("🎵 [ProcessingCoordinator] Input: ", input.getFileName());
 
-    const auto hasGridLoops = jobGrid.has_value() && ! jobGrid->loops.empty();
-
-    if (hasGridLoops)
+    if (jobGrid)
     {
         log ("✅ [ProcessingCoordinator] Using beat grid from WavePreviewPage (source of truth)");
         log ("🎵 [ProcessingCoordinator] Pre-computed BPM: ", juce::String (jobGrid->bpmResult.bpm, 2));
@@ -124,8 +124,7 @@ void ProcessingCoordinatorService::processTempoFirst (const juce::File& input)
     if (! hits)
         return;
 
-    const auto loops = hasGridLoops ? cutLoopsOfGrid (input, hits->outputDir)
-                                    : cutEstimatedLoops (input, hits->outputDir);
+    const auto loops = jobGrid ? cutLoopsOfGrid (input, hits->outputDir) : cutEstimatedLoops (input, hits->outputDir);
 
     if (! loops)
         return;
@@ -195,7 +194,7 @@ std::optional<ProcessingCoordinatorService::TempoAndLoops> ProcessingCoordinator
 
     LoopDetector detector;
     detector.targetBars = estimatedLoopBars;
-    detector.beatsPerBar = 4;
+    detector.beatsPerBar = estimatedBeatsPerBar;
     const auto found = detector.analyze (mono.getReadPointer (0), mono.getNumSamples(), audio->sampleRate, bpm);
     log ("🔄 [LoopSlicer] Found ", juce::String (found.loopBoundaries.size()) + " loop boundaries, " + juce::String (found.sampleOnsets.size()) + " sample onsets");
 
@@ -203,14 +202,16 @@ std::optional<ProcessingCoordinatorService::TempoAndLoops> ProcessingCoordinator
     SegmentWriter writer (*audio, folder);
 
     log ("🔄 [LoopSlicer] === SLICING 4-BAR LOOPS ===");
-    const auto numLoops = cutBetween (found.loopBoundaries, 1, writer, [bpm] (int number) { return loopFileName (number, estimatedLoopBars, bpm); });
+    const auto barSamples = estimatedBeatsPerBar * 60.0 / bpm * audio->sampleRate;
+    const auto numLoops = cutBetween (found.loopBoundaries, (juce::int64) (barSamples / 2.0) + 1, writer, [&] (int number, juce::int64 numSamples)
+                                      { return loopFileName (number, juce::roundToInt ((double) numSamples / barSamples), bpm); });
 
     for (const auto& file : writer.getFiles())
         log ("✅ [LoopSlicer] Saved LOOP: ", file.getFileName());
 
     log ("🔄 [LoopSlicer] === SLICING INDIVIDUAL SAMPLES ===");
     const auto numSlices = cutBetween (found.sampleOnsets, (juce::int64) (audio->sampleRate * minSliceSeconds), writer,
-                                       [] (int number) { return juce::String::formatted ("slice_%04d.wav", number); });
+                                       [] (int number, juce::int64) { return juce::String::formatted ("slice_%04d.wav", number); });
 
     log ("✅ [LoopSlicer] Slicing complete!");
     log ("✅ [LoopSlicer] LOOPS: ", juce::String (numLoops) + " x 4-bar loops (WHITE in browser)");

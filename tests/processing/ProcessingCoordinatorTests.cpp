@@ -146,15 +146,28 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expectLessThan (largestDifference, 1.0e-6f);
         }
 
+        beginTest ("a grid without loops gives its tempo, and every hit once");
+        {
+            auto grid = gridWithLoop (140.0f);
+            grid.loops.clear();
+            const auto result = fixture.run (input, 3, grid);
+            expectEquals ((double) result["bpm"], 140.0);
+            expectEquals (juce::File (result["outputDir"].toString()).getNumberOfChildFiles (juce::File::findFiles, "sample_*.wav"), result["outputs"].size());
+        }
+
         beginTest ("without a grid the tempo is estimated, and loops and hits are cut by it");
         {
-            const auto song = writeInput (folder, 16.0);
+            const auto song = writeInput (folder, 20.0);
             const auto result = fixture.run (song, 3);
             expectWithinAbsoluteError ((double) result["bpm"], 120.0, 0.5);
             expectEquals (fixture.percents.joinIntoString (" "), juce::String ("5 10 85 75 80 90 100"));
             const juce::File output (result["outputDir"].toString());
             expectGreaterOrEqual (output.getNumberOfChildFiles (juce::File::findFiles, "LOOP_*_4bar_*bpm.wav"), 1);
             expectGreaterOrEqual (output.getNumberOfChildFiles (juce::File::findFiles, "slice_*.wav"), 8);
+
+            for (const auto& loop : output.findChildFiles (juce::File::findFiles, false, "LOOP_*"))
+                expect (loop.getFileName().contains ("_" + juce::String (juce::roundToInt (lengthOf (loop) / 88200.0)) + "bar_"), loop.getFileName());
+
             writeInput (folder, 4.0);
         }
 
