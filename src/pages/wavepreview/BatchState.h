@@ -40,7 +40,7 @@ struct BatchState
     void adopt (const TempoFinding& found)
     {
         finding = found;
-        plan.adopt (found.grid);
+        plan.adopt (found);
         status = Status::analysed;
     }
 
@@ -52,7 +52,7 @@ struct BatchState
 struct BatchExportItem
 {
     juce::File sourceFile;
-    juce::File exportedFile; ///< The rendered selection.
+    juce::File exportedFile; ///< The rendered selection, or the source file itself.
     juce::String songName;
     BeatGridInfo beatGrid;           ///< See SlicePlan::getExportedGrid().
     std::vector<double> slicePoints; ///< Seconds in the exported file.

@@ -10,9 +10,11 @@ static constexpr int defaultPresetId = 1;
 
 DynamicsPanel::DynamicsPanel()
 {
-    addEffect ("GATE", gateParams, { " dB", " ms", " ms", " ms" });
-    addEffect ("COMP", compressorParams, { " %" });
-    addEffect ("LIMIT", limiterParams, { " dB", " ms" });
+    addEffect ("GATE", gateParams, { { "threshold", " dB" }, { "attack", " ms" }, { "release", " ms" }, { "hold", " ms" } });
+    addEffect ("COMP", compressorParams, { { "amount", " %" } });
+
+    // What presets call the ceiling is none: the limiter makes up what it takes away, to full scale.
+    addEffect ("LIMIT", limiterParams, { { "threshold", " dB" }, { "release", " ms" } });
 
     presetBox.setTitle ("Preset");
     presetBox.setTextWhenNothingSelected ("Select Preset...");
@@ -30,8 +32,8 @@ DynamicsPanel::DynamicsPanel()
     load ({});
 }
 
-/** The first values of the group get a knob, one for each unit. */
-void DynamicsPanel::addEffect (const juce::String& name, const ProcessingParamGroup& group, std::initializer_list<const char*> units)
+/** The first values of the group get a knob, one for each text. */
+void DynamicsPanel::addEffect (const juce::String& name, const ProcessingParamGroup& group, std::initializer_list<KnobText> texts)
 {
     auto& effect = *effects.add (new Effect());
     effect.enabled = group.enabled;
@@ -43,15 +45,16 @@ void DynamicsPanel::addEffect (const juce::String& name, const ProcessingParamGr
                    changed();
                });
 
-    for (const juce::String unit : units)
+    for (const auto& text : texts)
     {
+        const juce::String unit (text.unit);
         const auto& value = group.values[(size_t) effect.knobs.size()];
         auto& knob = *effect.knobs.add (new Knob());
-        knob.caption = juce::String (value.name).toUpperCase();
+        knob.caption = juce::String (text.name).toUpperCase();
         knob.field = value.field;
 
         auto& slider = knob.slider;
-        slider.setTitle (name + " " + value.name);
+        slider.setTitle (name + " " + text.name);
         slider.setRange (value.minimum, value.maximum, 0.1);
         slider.setSkewFactor (unit == " ms" ? 0.5 : 1.0); // short times need the finer steps
         slider.setTextValueSuffix (unit);

@@ -24,6 +24,11 @@ public:
     void savePreset (const juce::String& name);
 
 private:
+    struct KnobText
+    {
+        const char *name, *unit;
+    };
+
     struct Knob
     {
         juce::Slider slider { juce::Slider::RotaryHorizontalVerticalDrag, juce::Slider::TextBoxBelow };
@@ -39,7 +44,7 @@ private:
     };
 
     void layOut (juce::Rectangle<int> area) override;
-    void addEffect (const juce::String& name, const ProcessingParamGroup& group, std::initializer_list<const char*> units);
+    void addEffect (const juce::String& name, const ProcessingParamGroup& group, std::initializer_list<KnobText> texts);
     void showParams();
     void changed();
     void applyPreset (const ProcessingPreset& preset);

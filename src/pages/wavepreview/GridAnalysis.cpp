@@ -1,8 +1,6 @@
 #include "pages/wavepreview/GridAnalysis.h"
 
 #include "analysis/BeatAnalysisService.h"
-#include "analysis/BeatPhase.h"
-#include "analysis/IOIDetector.h"
 #include "analysis/OdfLoops.h"
 
 namespace kv5
@@ -15,27 +13,6 @@ constexpr float odfLoopConfidence = 0.8f;
 
 /** A loop that lacks this much of its last bar still has it. */
 constexpr double barShortfall = 0.1;
-
-void fitMissingPhase (BPMResult& result, const PreviewAudio& audio)
-{
-    if (result.phaseConfidence > 0.0f)
-        return;
-
-    const auto& buffer = audio.getBuffer();
-    const auto hits = detectBPMFromTransients (buffer.getReadPointer (0), buffer.getNumSamples(), audio.getSampleRate());
-    const auto phase = fitBeatPhase (hits.onsetTimes, result.bpm);
-
-    result.optimalPhase = phase.seconds;
-    result.phaseConfidence = phase.confidence;
-}
-
-double chooseDownbeat (const BPMResult& result, double odfShift)
-{
-    if (result.phaseConfidence > trustedConfidence && result.optimalPhase > gridToleranceSeconds)
-        return result.optimalPhase;
-
-    return std::abs (odfShift) > gridToleranceSeconds ? odfShift : 0.0;
-}
 
 std::vector<LoopBoundary> takeOdfLoops (const ODFLoopResult& analysis, const BeatGridInfo& grid)
 {
@@ -53,9 +30,10 @@ std::vector<LoopBoundary> takeOdfLoops (const ODFLoopResult& analysis, const Bea
 TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
 {
     BeatAnalysisService::applyOctaveCorrection (detected);
-    fitMissingPhase (detected, audio);
 
     TempoFinding finding { detected };
+    finding.attacks = std::make_shared<const AttackMap> (audio.getBuffer(), audio.getSampleRate());
+
     auto& grid = finding.grid;
     grid.bpmResult = detected;
     grid.audioLength = audio.getSeconds();
@@ -64,15 +42,14 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
     const auto odf = hasOdf ? BeatAnalysisService::detectLoopsFromODF (detected, audio.getBuffer(), audio.getSampleRate(), grid.beatsPerBar)
                             : ODFLoopResult();
 
-    grid.downbeatTime = chooseDownbeat (detected, odf.downbeatShift);
-    grid.loops = hasOdf ? takeOdfLoops (odf, grid) : findLoops (audio, grid, { 0.0, grid.audioLength });
-
     if (odf.discoveredBPM > 0.0f && odf.confidence > trustedConfidence)
     {
         grid.bpmResult.bpm = finding.secondBpm = odf.discoveredBPM;
         finding.secondConfidence = odf.confidence;
     }
 
+    grid.downbeatTime = std::fmod (finding.attacks->findFirstBeat (grid.bpmResult.bpm).value_or (0.0), getBarSeconds (grid));
+    grid.loops = hasOdf ? takeOdfLoops (odf, grid) : findLoops (audio, grid, { 0.0, grid.audioLength });
     grid.recalculateBeats();
     return finding;
 }
@@ -85,15 +62,17 @@ std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridIn
     auto gridOfSelection = grid;
     gridOfSelection.downbeatTime = std::max (0.0, grid.downbeatTime + barsBefore * bar - selection.getStart());
 
+    // The detector takes only what is complete to the last frame, so silence makes up for the shortfall.
     const auto frames = audio.toFrames (selection);
-    juce::AudioBuffer<float> selected (1, frames.getLength());
+    juce::AudioBuffer<float> selected (1, frames.getLength() + (int) (barShortfall * bar * audio.getSampleRate()));
+    selected.clear();
     selected.copyFrom (0, 0, audio.getBuffer(), 0, frames.getStart(), frames.getLength());
 
     std::vector<LoopBoundary> loops;
 
     for (auto loop : BeatAnalysisService::detectLoops (selected, audio.getSampleRate(), gridOfSelection))
     {
-        loop.numBars = (int) std::floor ((loop.endTime - loop.startTime) / bar + barShortfall);
+        loop.numBars = (int) std::floor ((std::min (loop.endTime, selection.getLength()) - loop.startTime) / bar + barShortfall);
         loop.startTime += selection.getStart();
         loop.endTime = std::min (loop.startTime + loop.numBars * bar, selection.getEnd());
 

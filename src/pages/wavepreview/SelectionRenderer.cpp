@@ -185,6 +185,10 @@ std::optional<juce::AudioBuffer<float>> SelectionRenderer::render (const Preview
 
 std::optional<BatchExportItem> SelectionRenderer::exportSelection (const PreviewAudio& audio, const BatchState& state, const StopCheck& shouldStop)
 {
+    // A job with slice points writes beside its input, and a batch is to leave the user's folders alone.
+    if (state.isUnedited() && state.plan.isAutoMode())
+        return describeExport (state, state.file);
+
     try
     {
         if (const auto buffer = render (audio, state.plan, state.sound, shouldStop); buffer && ! shouldStop())

@@ -22,6 +22,7 @@ public:
                                                     const StopCheck& shouldStop);
 
     /** Renders into a new temporary folder, since a running job may still read the export before and writes beside it.
+        An unedited file in AUTO mode is its own export.
         Empty, with nothing left on the disk, when that fails or is told to stop.
     */
     std::optional<BatchExportItem> exportSelection (const PreviewAudio& audio, const BatchState& state, const StopCheck& shouldStop);

@@ -52,12 +52,17 @@ void SlicePlan::select (Span span)
 }
 
 //==============================================================================
-void SlicePlan::adopt (const BeatGridInfo& detected)
+void SlicePlan::adopt (const TempoFinding& finding)
 {
+    const auto& detected = finding.grid;
+    attacks = finding.attacks;
     setAudioLength (detected.audioLength);
 
     if (isSetByHand || locked)
-        return;
+    {
+        fitDownbeat();
+        return gridChanged();
+    }
 
     beatGrid_.bpmResult = detected.bpmResult;
     beatGrid_.downbeatTime = detected.downbeatTime;
@@ -74,6 +79,7 @@ void SlicePlan::setTempo (double bpm)
 
     beatGrid_.bpmResult.bpm = (float) juce::jlimit (slowestBpm, fastestBpm, bpm);
     isSetByHand = true;
+    fitDownbeat();
     gridChanged();
 }
 
@@ -92,14 +98,26 @@ void SlicePlan::setDownbeat (double seconds)
         return;
 
     beatGrid_.downbeatTime = seconds;
-    isSetByHand = true;
+    isSetByHand = keepsDownbeat = true;
     gridChanged();
+}
+
+void SlicePlan::setLocked (bool shouldLock) noexcept
+{
+    locked = shouldLock;
+    keepsDownbeat = keepsDownbeat || locked;
 }
 
 void SlicePlan::setLoops (std::vector<LoopBoundary> loops)
 {
     beatGrid_.loops = std::move (loops);
     loopsAreStale = false;
+}
+
+void SlicePlan::fitDownbeat()
+{
+    if (attacks != nullptr && ! keepsDownbeat)
+        beatGrid_.downbeatTime = attacks->findFirstBeat (beatGrid_.bpmResult.bpm).value_or (0.0);
 }
 
 void SlicePlan::gridChanged()

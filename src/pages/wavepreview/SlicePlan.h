@@ -39,15 +39,17 @@ public:
     //==============================================================================
     const BeatGridInfo& getGrid() const noexcept { return beatGrid_; }
 
-    /** Takes over a detected grid of the whole file, unless the user has set tempo or downbeat by now. */
-    void adopt (const BeatGridInfo& detected);
+    /** Takes over a detected grid of the whole file, unless the user has set tempo or downbeat by now.
+        From here on the downbeat is fitted to the attacks at every tempo, until the user moves or locks the grid.
+    */
+    void adopt (const TempoFinding& finding);
 
     // A locked grid refuses these three.
     void setTempo (double bpm);
     void setBeatsPerBar (int numBeats);
     void setDownbeat (double seconds); ///< Any bar line will do: the grid keeps its first.
 
-    void setLocked (bool shouldLock) noexcept { locked = shouldLock; }
+    void setLocked (bool shouldLock) noexcept;
     bool isLocked() const noexcept { return locked; }
 
     /** True from a change of grid or selection until the loops have been found anew. */
@@ -66,7 +68,7 @@ public:
     std::vector<double> getActivePoints() const;
     std::vector<Span> getSlices() const;
 
-    /** Removes the slices that the span touches. One loop always stays, or the job would look for loops of its own. */
+    /** Removes the slices that the span touches. One loop always stays. */
     void erase (Span span);
 
     /** Moves the loop edges that lie at one time as far towards another as they can go, and returns where that is. */
@@ -80,6 +82,7 @@ public:
     std::vector<double> getExportedPoints (double speed) const;
 
 private:
+    void fitDownbeat();
     void gridChanged();
     void layPoints();
     double getUnitSeconds() const;
@@ -90,7 +93,8 @@ private:
 
     Granularity granularity = Granularity::beat;
     std::vector<double> points;
-    bool locked = false, isSetByHand = false, loopsAreStale = false;
+    std::shared_ptr<const AttackMap> attacks;
+    bool locked = false, isSetByHand = false, keepsDownbeat = false, loopsAreStale = false;
 };
 
 } // namespace kv5

@@ -14,7 +14,7 @@ static void updateLoops (SlicePlan& plan, const PreviewAudio& audio)
 static void discardExports (const std::vector<BatchExportItem>& items)
 {
     for (const auto& item : items)
-        if (item.exportedFile.deleteFile())
+        if (item.exportedFile != item.sourceFile && item.exportedFile.deleteFile())
             item.exportedFile.getParentDirectory().deleteFile();
 }
 

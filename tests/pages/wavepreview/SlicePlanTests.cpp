@@ -15,8 +15,34 @@ SlicePlan makePlan()
     grid.loops = { { 0.25, 2.25, 0, 1 }, { 2.25, 4.25, 1, 1 }, { 4.25, 6.25, 2, 1 } };
 
     SlicePlan plan;
-    plan.adopt (grid);
+    plan.adopt ({ {}, grid });
     return plan;
+}
+
+/** Twelve bars at 140 BPM over a drone: kicks that swell for 8 ms, and between them hats that rise at once. */
+PreviewAudio makeDrums (double firstKickSeconds, double looseSeconds = 0.0)
+{
+    constexpr double beat = 60.0 / 140.0, twoPi = juce::MathConstants<double>::twoPi;
+    juce::AudioBuffer<float> buffer (1, (int) ((firstKickSeconds + 48 * beat) * signals::sampleRate));
+
+    for (int i = 0; i < buffer.getNumSamples(); ++i)
+    {
+        const auto time = i / signals::sampleRate - firstKickSeconds;
+        const auto number = (int) std::floor (time / beat);
+        const auto sinceKick = time - number * beat - looseSeconds * (number % 3), sinceHat = time - (number + 0.5) * beat;
+        const auto kick = sinceKick < 0.0 ? 0.0 : 0.8 * std::min (sinceKick / 0.008, std::exp (-sinceKick / 0.05)) * std::sin (twoPi * 300.0 * sinceKick);
+        const auto hat = sinceHat < 0.0 ? 0.0 : 0.45 * std::exp (-sinceHat / 0.02) * std::sin (twoPi * 8000.0 * sinceHat);
+        buffer.setSample (0, i, time < 0.0 ? 0.0f : (float) (kick + hat + 0.03 * std::sin (twoPi * 110.0 * time)));
+    }
+
+    return PreviewAudio ({ std::move (buffer), signals::sampleRate });
+}
+
+TempoFinding layGridAt (float bpm, const PreviewAudio& audio)
+{
+    BPMResult result;
+    result.bpm = bpm;
+    return layGrid (result, audio);
 }
 
 juce::String describe (const std::vector<SlicePlan::Span>& slices)
@@ -49,6 +75,7 @@ struct SlicePlanTests : juce::UnitTest
         testLoopEdits();
         testGrid();
         testAnalysis();
+        testPhase();
     }
 
     void testPoints()
@@ -116,7 +143,7 @@ struct SlicePlanTests : juce::UnitTest
         expectEquals (plan.getGrid().downbeatTime, 0.5);
         expect (plan.needsLoops());
 
-        plan.adopt (makePlan().getGrid());
+        plan.adopt ({ {}, makePlan().getGrid() });
         plan.setLocked (true);
         plan.setTempo (90.0);
         plan.setDownbeat (0.1);
@@ -150,6 +177,48 @@ struct SlicePlanTests : juce::UnitTest
         expectWithinAbsoluteError (finding.secondBpm, 128.0f, 0.5f);
         expectEquals ((int) finding.grid.loops.size(), 10);
         expectEquals (finding.grid.loops.back().startBar, 9);
+    }
+
+    void expectJustBefore (double line, double hit)
+    {
+        expect (line <= hit && line > hit - gridToleranceSeconds, juce::String (line) + " for a hit at " + juce::String (hit));
+    }
+
+    void testPhase()
+    {
+        beginTest ("the grid begins just before the first kick, not on the hats, and all bars fit");
+        for (const auto& [firstKick, loose] : { std::pair (0.0, 0.0), { 0.1265, 0.0 }, { 1.0, 0.0 }, { 0.0, 0.006 }, { 0.3, 0.006 } })
+        {
+            const auto audio = makeDrums (firstKick, loose);
+            const auto grid = layGridAt (140.0f, audio).grid;
+            expectJustBefore (grid.downbeatTime, firstKick + (loose > 0.0 ? 0.002 : 0.0));
+            expectEquals ((int) grid.loops.size(), 3);
+            expectEquals ((int) findLoops (audio, grid, { 0.0, audio.getSeconds() - 0.01 }).size(), 3);
+        }
+
+        beginTest ("it is fitted at every tempo, also one typed before the detection, until it is dragged or locked");
+        const auto misheard = layGridAt (97.0f, makeDrums (0.1265));
+        SlicePlan early, late;
+        early.setTempo (140.0);
+        early.adopt (misheard);
+        expectJustBefore (early.getGrid().downbeatTime, 0.1265);
+
+        late.adopt (misheard);
+        late.setDownbeat (0.2);
+        late.setTempo (140.0);
+        expectEquals (late.getGrid().downbeatTime, 0.2);
+
+        const auto fitted = early.getGrid().downbeatTime;
+        auto once = early;
+        once.setLocked (true);
+        once.setLocked (false);
+        once.setTempo (141.0);
+        expectEquals (once.getGrid().downbeatTime, fitted);
+
+        early.setTempo (141.0);
+        expect (early.getGrid().downbeatTime != fitted);
+        early.setTempo (140.0);
+        expectEquals (early.getGrid().downbeatTime, fitted);
     }
 };
 

@@ -309,7 +309,7 @@ struct WavePreviewPageTests : juce::UnitTest
 
     void testBatch()
     {
-        beginTest ("a batch keeps each file's settings, exports each into a folder of its own and names what it leaves out");
+        beginTest ("a batch keeps each file's settings, renders only what it must and names what it leaves out");
         Bench bench;
         auto& page = *bench.page;
         const auto other = bench.folder.getChildFile ("Other.wav");
@@ -342,7 +342,18 @@ struct WavePreviewPageTests : juce::UnitTest
 
         expect (items.at (1).songName == "Other" && items.at (1).jobMode == 3 && items.at (1).slicePoints.empty());
         expectLoops (items.at (1).beatGrid, { { 0.1, 7.6 }, { 7.6, 15.1 } });
-        expect (items.at (1).exportedFile.existsAsFile() && Bench::listExports().size() == 2);
+        expect (items.at (0).exportedFile.existsAsFile() && items.at (1).exportedFile == other && Bench::listExports().size() == 1);
+
+        beginTest ("an unedited MANUAL file is rendered, and a batch that fails at it deletes no source");
+        page.loadMultipleFiles ({ other, bench.song });
+        expect (pumpMessagesUntil ([&] { return findButton (page, "PROCESS ALL").isEnabled(); }, 60000));
+        bench.click ({ "Continue", "Continue", "Continue", ">", "MANUAL" });
+
+        const FullDisk full (100000);
+        bench.click ({ "PROCESS ALL" });
+        expect (pumpMessagesUntil ([&] { return page.warnings[1].startsWith ("Export Failed: The selection of Song.wav"); }));
+        bench.reopen(); // waits for the export to end
+        expect (other.existsAsFile() && bench.song.existsAsFile());
     }
 
     void testFailures()
