@@ -12,6 +12,9 @@ constexpr size_t memorySteps = 40; // outlasts half a wave of the lowest kick, w
 constexpr size_t hitSteps = 60;
 constexpr double hitSeconds = hitSteps * stepSeconds;
 
+/** A slower tempo is often half the true one, and its beats would settle on the snare. So it is fitted at its double. */
+constexpr double slowestFittedBpm = 90.0;
+
 constexpr float firstHitThreshold = 0.15f; // of the steepest rise
 constexpr float firstHitBonus = 0.5f;
 constexpr float outlyingShare = 0.1f; // of a beat's rises, at either end
@@ -127,8 +130,9 @@ std::optional<double> AttackMap::findFirstBeat (double bpm) const
     if (rises.empty() || ! (bpm > 0.0))
         return {};
 
+    const auto beatSeconds = 60.0 / (bpm < slowestFittedBpm ? 2.0 * bpm : bpm);
+
     // In a break the off-beats weigh as much as the beats. Then the first hit decides, unless it is a soft pick-up.
-    const auto beatSeconds = 60.0 / bpm;
     const auto favour = 1.0f + firstHitBonus * std::pow (firstHitStrength, 3.0f);
     const auto hits = findStrongestWindow (fold (beatSeconds), stepInBeat (firstHitSeconds, beatSeconds), favour);
 

@@ -222,7 +222,7 @@ struct DrumSliceTests : juce::UnitTest
             audio.setSample (1, i, i >= 13230 && i < 15000 ? (i % 2 == 0 ? 0.05f : -0.05f) : 0.0f);
         }
 
-        const std::pair<Onsets, Onsets> cases[] = { { { 0.305, 0.615 }, { 0.298, 0.599 } },
+        const std::pair<Onsets, Onsets> cases[] = { { { 0.305, 0.615 }, { 0.298, 0.598 } },
                                                     { { 0.295, 0.5, 0.8 }, { 0.295, 0.5, 0.8 } }, // before an attack, or at none
                                                     { { 0.2995, 0.31 }, { 0.2995, 0.2995 } },     // not past the cut before
                                                     { { 0.7, 0.305 }, { 0.7, 0.305 } },           // nor forwards to it

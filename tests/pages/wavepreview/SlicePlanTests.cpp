@@ -19,7 +19,9 @@ SlicePlan makePlan()
     return plan;
 }
 
-/** Twelve bars at 140 BPM over a drone: kicks that swell for 8 ms, and between them hats that rise at once. */
+/** Twelve bars at 140 BPM over a drone: kicks that swell for 8 ms, louder on the backbeat, and between them hats
+    that rise at once.
+*/
 PreviewAudio makeDrums (double firstKickSeconds, double looseSeconds = 0.0)
 {
     constexpr double beat = 60.0 / 140.0, twoPi = juce::MathConstants<double>::twoPi;
@@ -30,7 +32,8 @@ PreviewAudio makeDrums (double firstKickSeconds, double looseSeconds = 0.0)
         const auto time = i / signals::sampleRate - firstKickSeconds;
         const auto number = (int) std::floor (time / beat);
         const auto sinceKick = time - number * beat - looseSeconds * (number % 3), sinceHat = time - (number + 0.5) * beat;
-        const auto kick = sinceKick < 0.0 ? 0.0 : 0.8 * std::min (sinceKick / 0.008, std::exp (-sinceKick / 0.05)) * std::sin (twoPi * 300.0 * sinceKick);
+        const auto level = number % 2 == 0 ? 0.55 : 0.9;
+        const auto kick = sinceKick < 0.0 ? 0.0 : level * std::min (sinceKick / 0.008, std::exp (-sinceKick / 0.05)) * std::sin (twoPi * 300.0 * sinceKick);
         const auto hat = sinceHat < 0.0 ? 0.0 : 0.45 * std::exp (-sinceHat / 0.02) * std::sin (twoPi * 8000.0 * sinceHat);
         buffer.setSample (0, i, time < 0.0 ? 0.0f : (float) (kick + hat + 0.03 * std::sin (twoPi * 110.0 * time)));
     }
@@ -186,12 +189,13 @@ struct SlicePlanTests : juce::UnitTest
 
     void testPhase()
     {
-        beginTest ("the grid begins just before the first kick, not on the hats, and all bars fit");
+        beginTest ("the grid begins just before the first kick, not on the hats nor at half tempo on the backbeat, and all bars fit");
         for (const auto& [firstKick, loose] : { std::pair (0.0, 0.0), { 0.1265, 0.0 }, { 1.0, 0.0 }, { 0.0, 0.006 }, { 0.3, 0.006 } })
         {
             const auto audio = makeDrums (firstKick, loose);
             const auto grid = layGridAt (140.0f, audio).grid;
             expectJustBefore (grid.downbeatTime, firstKick + (loose > 0.0 ? 0.002 : 0.0));
+            expectEquals (layGridAt (70.0f, audio).grid.downbeatTime, grid.downbeatTime);
             expectEquals ((int) grid.loops.size(), 3);
             expectEquals ((int) findLoops (audio, grid, { 0.0, audio.getSeconds() - 0.01 }).size(), 3);
         }

@@ -347,7 +347,9 @@ struct WavePreviewPageTests : juce::UnitTest
         beginTest ("an unedited MANUAL file is rendered, and a batch that fails at it deletes no source");
         page.loadMultipleFiles ({ other, bench.song });
         expect (pumpMessagesUntil ([&] { return findButton (page, "PROCESS ALL").isEnabled(); }, 60000));
-        bench.click ({ "Continue", "Continue", "Continue", ">", "MANUAL" });
+        bench.click ({ "Continue", "Continue", "Continue", ">" });
+        expect (pumpMessagesUntil ([&] { return findButton (page, "MANUAL").isEnabled(); }));
+        bench.click ({ "MANUAL" });
 
         const FullDisk full (100000);
         bench.click ({ "PROCESS ALL" });
