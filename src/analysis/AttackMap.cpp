@@ -18,7 +18,7 @@ constexpr double slowestFittedBpm = 90.0;
 constexpr float firstHitThreshold = 0.15f; // of the steepest rise
 constexpr float firstHitBonus = 0.5f;
 constexpr float outlyingShare = 0.1f; // of a beat's rises, at either end
-constexpr double marginSeconds = 0.001;
+constexpr double marginSeconds = 0.0015;
 constexpr double trimmedAttackSeconds = 0.005; // what a loop may have lost of its first hit
 
 /** The rises within one hit's length, at some place in the folded beat. It may reach round the beat's end. */

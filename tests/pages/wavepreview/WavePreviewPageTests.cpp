@@ -207,8 +207,9 @@ struct WavePreviewPageTests : juce::UnitTest
         const auto points = page.getActiveSlicePoints();
         expectEquals ((int) points.size(), 16);
 
+        // The selection begins on a hit, and the lines stand 2 ms of the source before the hits.
         for (size_t i = 0; i < points.size(); ++i)
-            expectWithinAbsoluteError ((points[i] - page.getLockedSelectionStart()) / page.getSpeed(), (double) i * 0.234375, 0.001);
+            expectWithinAbsoluteError ((points[i] - page.getLockedSelectionStart()) / page.getSpeed(), std::max (0.0, (double) i * 0.234375 - 0.001), 0.0005);
 
         expectWithinAbsoluteError (grid.bpmResult.bpm, 256.0f, 0.1f);
         expectLoops (grid, { { 0.1, 3.85 } });
@@ -336,7 +337,7 @@ struct WavePreviewPageTests : juce::UnitTest
         expectEquals ((int) items.size(), 2);
 
         expect (items.at (0).songName == "Song" && items.at (0).jobMode == 4 && items.at (0).slicePoints.size() == 4);
-        expectWithinAbsoluteError (items.at (0).slicePoints.back(), 2.8125, 0.001);
+        expectWithinAbsoluteError (items.at (0).slicePoints.back(), 2.8115, 0.001);
         expectWithinAbsoluteError (items.at (0).beatGrid.selectionOffset, 0.1, 0.001);
         expectLoops (items.at (0).beatGrid, { { 0.1, 3.85 } });
 
