@@ -10,10 +10,7 @@ using namespace kv5;
 static void processingPageConstruction (benchmark::State& state)
 {
     for (auto _ : state)
-    {
-        juce::ImageCache::releaseUnusedImages();
-        ProcessingPage page;
-    }
+        const ProcessingPage page;
 }
 
 static void processingPageLandscape (benchmark::State& state)

@@ -32,7 +32,6 @@ ProcessingPage::ProcessingPage() : juce::Component ("Processing"), statusText (i
 {
     logLine ("Creating enhanced processing page");
     setOpaque (true);
-    loadTileset();
 
     landscape.setOverlayDarkness (0.3f);
     landscape.setScaleMode (GifAnimatedBackground::ScaleMode::cover);
@@ -50,6 +49,24 @@ ProcessingPage::~ProcessingPage()
     stopAnimations();
 }
 
+static TiledFrame loadTileset()
+{
+    logLine ("Loading tileset from BinaryData...");
+    const auto tileset = decodeEmbeddedImage ("TILESET_png");
+    TiledFrame frame;
+
+    if (! tileset.isValid())
+    {
+        logLine ("ERROR: Failed to load tileset from BinaryData!");
+        return frame;
+    }
+
+    logLine ("Tileset loaded: " + sizeText (tileset.getBounds()));
+    frame.extractBorderTiles (tileset);
+    logLine ("Extracted " + juce::String (frame.getNumTiles()) + " border tiles with rounded corners");
+    return frame;
+}
+
 void ProcessingPage::loadBackdropOnce()
 {
     if (std::exchange (isBackdropRequested, true))
@@ -57,28 +74,14 @@ void ProcessingPage::loadBackdropOnce()
 
     decoder.add ([this] (const Worker::Job& job)
     {
-        job.post ([this, loaded = DriftingBackdrop (decodeEmbeddedImage ("backdrop_png"))]
+        job.post ([this, tiled = loadTileset(), loaded = DriftingBackdrop (decodeEmbeddedImage ("backdrop_png"))]
         {
+            frame = tiled;
             backdrop = loaded;
+            repaint();
             logLine (backdrop.isValid() ? "Backdrop scaled to " + sizeText (backdrop.getTile().getBounds()) : "WARNING: Failed to load backdrop");
         });
     });
-}
-
-void ProcessingPage::loadTileset()
-{
-    logLine ("Loading tileset from BinaryData...");
-    const auto tileset = loadEmbeddedImage ("TILESET_png");
-
-    if (! tileset.isValid())
-    {
-        logLine ("ERROR: Failed to load tileset from BinaryData!");
-        return;
-    }
-
-    logLine ("Tileset loaded: " + sizeText (tileset.getBounds()));
-    frame.extractBorderTiles (tileset);
-    logLine ("Extracted " + juce::String (frame.getNumTiles()) + " border tiles with rounded corners");
 }
 
 void ProcessingPage::preloadResources()

@@ -34,7 +34,7 @@ public:
     BeatGridInfo beatGrid;
     std::vector<double> slicePoints; ///< Seconds.
 
-    /** Decodes the backdrop, the sprite sheet and a landscape ahead of their first display. */
+    /** Decodes the backdrop with its frame, the sprite sheet and a landscape ahead of their first display. */
     void preloadResources();
 
     bool isBackdropLoaded() const noexcept { return backdrop.isValid(); }
@@ -61,7 +61,6 @@ public:
 
 private:
     void loadBackdropOnce();
-    void loadTileset();
     void loadLandscapeOnce (const char* logBefore, const char* logAfter);
     void startAnimations();
     void stopAnimations();
