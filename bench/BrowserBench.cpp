@@ -71,14 +71,18 @@ void browserClassifyOne (benchmark::State& state)
         browser.page->applyClassificationOverride (index++, kv5::DrumCategory::Snare, false);
 }
 
-/** The message thread's share of analysing a folder that is in the cache. */
+/** The analysis of a folder that is in the cache; with the argument 1, under a trained model that has seen it before. */
 void browserKnownFolderAnalysis (benchmark::State& state)
 {
     kv5::BrowserFixture browser;
     showLargeFolder (browser);
 
     for (const auto& file : browser.page->files_)
-        browser.page->analysisCache_[file.getFullPathName()] = { 60.0f, kv5::DrumColors::Kick, {}, false, file.getLastModificationTime().toMilliseconds(), file.getSize(), false };
+        browser.page->analysisCache_[file.getFullPathName()] = { 60.0f, kv5::DrumColors::Kick, {}, false, file.getLastModificationTime().toMilliseconds(), file.getSize(), false,
+                                                                 kv5::ml::DrumFeatures() };
+
+    for (int i = 0; i < 50 * state.range (0); ++i)
+        kv5::ml::DrumMLClassifier::getInstance().recordCorrection (kv5::ml::DrumFeatures { 40.0f * (float) i }, (kv5::DrumCategory) (i % 6), {});
 
     for (auto _ : state)
     {
@@ -101,5 +105,5 @@ void browserSongFilter (benchmark::State& state)
 BENCHMARK (browserPageTurn)->Iterations (100)->Unit (benchmark::kMillisecond);
 BENCHMARK (browserFilterMove)->Iterations (100)->Unit (benchmark::kMillisecond);
 BENCHMARK (browserClassifyOne)->Iterations (10)->Unit (benchmark::kMillisecond);
-BENCHMARK (browserKnownFolderAnalysis)->Iterations (5)->Unit (benchmark::kMillisecond);
+BENCHMARK (browserKnownFolderAnalysis)->Arg (0)->Arg (1)->Iterations (5)->Unit (benchmark::kMillisecond);
 BENCHMARK (browserSongFilter)->Iterations (100)->Unit (benchmark::kMillisecond);

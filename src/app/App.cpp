@@ -15,6 +15,7 @@
 #include "community/ChatService.h"
 #include "community/MentorService.h"
 #include "community/UpdateCheckService.h"
+#include "pages/browser/SampleBrowserPage.h"
 #include "processing/ProcessingCoordinatorService.h"
 #include "separation/FullSongSeparationService.h"
 #include "separation/SModeService.h"
@@ -82,6 +83,7 @@ void App::initialise (const juce::String&)
     log ("?? [App] All services initialized successfully");
     log ("?? [App] Pre-warming CustomCategoryManager");
     CustomCategoryManager::getInstance().onSaveFailed = warnOfFailedSave;
+    CustomCategoryManager::getInstance().onColoursChanged = SampleBrowserPage::recolourUserCategories;
     log ("?? [App] CustomCategoryManager ready");
 
     // The framework would crash on its first use of the display.

@@ -98,8 +98,8 @@ CategoryEditorDialog::CategoryEditorDialog (CustomCategoryManager& manager) : on
 
     loadPresetsFromFile();
     populatePresetCombo();
+    appliedPresetName_ = currentPresetName_;
     loadPreset (currentPresetName_);
-    addRowsForUnlistedCategories();
 }
 
 CategoryEditorDialog::~CategoryEditorDialog()
@@ -323,6 +323,7 @@ void CategoryEditorDialog::applyChanges()
     }
 
     manager_.replaceAll (std::move (categories));
+    appliedPresetName_ = currentPresetName_;
     logLine ("Applied " + juce::String (customRows_.size()) + " custom categories to manager");
 }
 

@@ -192,6 +192,10 @@ void CategoryEditorDialog::loadPreset (const juce::String& name)
 
     showRows (preset.builtInCategories.empty() ? CategoryPreset::getBuiltInBands() : preset.builtInCategories,
               name == defaultName ? stored : categoriesOf (preset, stored));
+
+    if (name == appliedPresetName_)
+        addRowsForUnlistedCategories();
+
     showCurrentPresetName();
 }
 

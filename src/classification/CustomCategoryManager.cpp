@@ -15,10 +15,10 @@ constexpr int fileVersion = 1;
 constexpr juce::uint32 colourCandidates[] = { 0xffff69b4, 0xff9370db, 0xff20b2aa, 0xffff7f50, 0xff87ceeb,
                                               0xffdda0dd, 0xfff0e68c, 0xff98fb98, 0xffffb6c1, 0xffe6e6fa };
 
-/** Values beyond the classifier's vocabulary read as percussion. */
+/** Values that name no category read as percussion. */
 DrumCategory baseCategoryFrom (int storedValue)
 {
-    const auto isKnown = storedValue >= (int) DrumCategory::Kick && storedValue <= (int) DrumCategory::Custom;
+    const auto isKnown = storedValue >= (int) DrumCategory::Kick && storedValue <= (int) DrumCategory::Discard;
     return isKnown ? (DrumCategory) storedValue : DrumCategory::Perc;
 }
 
@@ -59,6 +59,17 @@ juce::Colour replaceTakenColour (const CustomCategory& owner, const std::vector<
     const auto colour = colourUnusedIn (list);
     logLine ("WARNING: Color conflict with '" + owner.name + "'. Auto-assigned unique color: " + colour.toDisplayString (true));
     return colour;
+}
+
+CustomCategoryManager::ColourChanges findColourChanges (const std::vector<CustomCategory>& before, const std::vector<CustomCategory>& after)
+{
+    CustomCategoryManager::ColourChanges changes;
+
+    for (const auto& old : before)
+        if (const auto* now = findFirst (after, hasId (old.id)); now != nullptr && ! old.id.isNull() && now->color != old.color)
+            changes.emplace (old.color.getARGB(), now->color);
+
+    return changes;
 }
 } // namespace
 
@@ -175,7 +186,7 @@ bool CustomCategoryManager::writeFile()
     return isSaved;
 }
 
-void CustomCategoryManager::commit (std::unique_lock<std::mutex> lock)
+void CustomCategoryManager::commit (std::unique_lock<std::mutex> lock, const ColourChanges& colourChanges)
 {
     sort (categories);
     const auto isSaved = writeFile();
@@ -183,6 +194,9 @@ void CustomCategoryManager::commit (std::unique_lock<std::mutex> lock)
 
     if (! isSaved && onSaveFailed)
         onSaveFailed (storeFile.getFile());
+
+    if (! colourChanges.empty() && onColoursChanged)
+        onColoursChanged (colourChanges);
 
     if (onCategoriesChanged)
         onCategoriesChanged();
@@ -227,8 +241,9 @@ bool CustomCategoryManager::updateCategory (const juce::Uuid& id, const CustomCa
     if (const auto* owner = findFirst (categories, [&] (const auto& other) { return other.id != id && other.color == values.color; }))
         updated.color = replaceTakenColour (*owner, categories);
 
+    const auto colourChanges = findColourChanges ({ *stored }, { updated });
     *stored = updated;
-    commit (std::move (lock));
+    commit (std::move (lock), colourChanges);
 
     logLine ("Category updated successfully with color: " + updated.color.toDisplayString (true));
     return true;
@@ -262,8 +277,9 @@ void CustomCategoryManager::replaceAll (std::vector<CustomCategory> newCategorie
             category.color = replaceTakenColour (*owner, newCategories);
 
     std::unique_lock lock (mutex);
+    const auto colourChanges = findColourChanges (categories, newCategories);
     categories = std::move (newCategories);
-    commit (std::move (lock));
+    commit (std::move (lock), colourChanges);
 }
 
 void CustomCategoryManager::sortByPriority()

@@ -48,6 +48,9 @@ public:
         juce::String description;
     };
 
+    /** The new colour for each ARGB value that a category had before. */
+    using ColourChanges = std::map<juce::uint32, juce::Colour>;
+
     /** The first call reads the saved categories. */
     static CustomCategoryManager& getInstance();
 
@@ -100,12 +103,15 @@ public:
     /** Called after a change has been saved. */
     std::function<void()> onCategoriesChanged;
 
+    /** Called before that when categories have got other colours, so that their samples can follow. */
+    std::function<void (const ColourChanges&)> onColoursChanged;
+
     /** Called when a change is in the list but could not be written. */
     std::function<void (const juce::File&)> onSaveFailed;
 
 private:
     /** Sorts, saves and tells the listeners, who may call back: the lock is given up before. */
-    void commit (std::unique_lock<std::mutex> lock);
+    void commit (std::unique_lock<std::mutex> lock, const ColourChanges& colourChanges = {});
     bool writeFile();
 
     mutable std::mutex mutex;

@@ -179,7 +179,7 @@ void UpdateCheckService::dismissVersion (const std::string& version)
 {
     preferences.setValue (dismissedVersionKey, juce::String (juce::CharPointer_UTF8 (version.c_str())));
 
-    if (preferences.saveIfNeeded())
+    if (saveSettings (preferences))
         log ("  Dismissed version: " + preferences.getValue (dismissedVersionKey));
     else
         log ("  ERROR: Could not save " + preferences.getFile().getFullPathName());

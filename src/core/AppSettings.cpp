@@ -12,13 +12,26 @@ juce::PropertiesFile::Options propertiesFileOptions (const juce::String& suffix)
     options.filenameSuffix = suffix;
     options.osxLibrarySubFolder = "Application Support";
     options.storageFormat = juce::PropertiesFile::storeAsXML;
-    options.millisecondsBeforeSaving = -1; // written once, at the end of each use
+    options.millisecondsBeforeSaving = -1;
+    options.doNotSave = true; // left to saveSettings()
    #if JUCE_LINUX
     options.folderName = DataPaths::getUserDataDirectory().getFullPathName();
    #else
     options.folderName = "Korvane5";
    #endif
     return options;
+}
+
+bool saveSettings (juce::PropertiesFile& settings)
+{
+    if (! settings.needsToBeSaved())
+        return true;
+
+    if (! saveTextSafely (settings.getFile(), settings.createXml ("PROPERTIES")->toString()))
+        return false;
+
+    settings.setNeedsToBeSaved (false);
+    return true;
 }
 
 bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSettings)
@@ -30,12 +43,9 @@ bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSett
     useSettings (settings);
 
     if (settings.needsToBeSaved() && ! settings.isValidFile() && ! keepUnreadableCopy (settings.getFile()))
-    {
-        settings.setNeedsToBeSaved (false); // or its destructor would replace what could not be copied
         return false;
-    }
 
-    return settings.saveIfNeeded();
+    return saveSettings (settings);
 }
 
 } // namespace kv5

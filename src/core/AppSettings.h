@@ -15,4 +15,9 @@ bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSett
 /** For the small settings files of single parts, told apart by their suffix; each lies beside the shared one. */
 juce::PropertiesFile::Options propertiesFileOptions (const juce::String& suffix);
 
+/** Writes settings that were opened with those options, if they have changed; false leaves their file as it was.
+    Their own save is switched off, because it takes a file that a full disk cut short for a success.
+*/
+bool saveSettings (juce::PropertiesFile& settings);
+
 } // namespace kv5

@@ -8,6 +8,8 @@ namespace kv5
 
 JsonStoreFile::Outcome JsonStoreFile::load (const std::function<bool (const juce::var&)>& accept)
 {
+    const auto text = file.loadFileAsString();
+    hashOfKnownText = text.hashCode64();
     holdsUnreadableContent = false;
 
     if (! file.existsAsFile())
@@ -17,7 +19,7 @@ JsonStoreFile::Outcome JsonStoreFile::load (const std::function<bool (const juce
         return Outcome::empty;
 
     holdsUnreadableContent = true;
-    const auto root = parseJson (file);
+    const auto root = parseJson (text);
 
     if (root.isVoid())
         return Outcome::notJson;
@@ -36,11 +38,27 @@ bool JsonStoreFile::save (const juce::var& root)
 
 bool JsonStoreFile::saveText (const juce::String& json)
 {
-    if (holdsUnreadableContent && ! keepUnreadableCopy (file))
+    if (! keepForeignContent())
         return false;
 
     holdsUnreadableContent = false;
-    return saveTextSafely (file, json);
+
+    if (! saveTextSafely (file, json))
+        return false;
+
+    hashOfKnownText = json.hashCode64();
+    return true;
+}
+
+bool JsonStoreFile::keepForeignContent()
+{
+    const auto hashOnDisk = file.loadFileAsString().hashCode64();
+    const auto isKept = holdsUnreadableContent ? keepUnreadableCopy (file) : hashOnDisk == hashOfKnownText || keepCopyBeside (file, "replaced");
+
+    if (isKept)
+        hashOfKnownText = hashOnDisk;
+
+    return isKept;
 }
 
 bool JsonStoreFile::remove()
@@ -48,6 +66,7 @@ bool JsonStoreFile::remove()
     if (! file.deleteFile())
         return false;
 
+    hashOfKnownText = 0;
     holdsUnreadableContent = false;
     return true;
 }

@@ -6,7 +6,7 @@ namespace kv5
 {
 
 /** The file behind a store that is kept as JSON. It is replaced only by complete content, and what stood in it and
-    could not be understood is copied aside before the first save.
+    could not be understood, or was written by somebody else since, is copied aside before a save.
 
     Not thread-safe: a store that saves from several threads locks around it.
 */
@@ -37,7 +37,10 @@ public:
     const juce::File& getFile() const noexcept { return file; }
 
 private:
+    bool keepForeignContent();
+
     juce::File file;
+    juce::int64 hashOfKnownText = 0; ///< Of what was last loaded or saved. File times are too coarse to tell a change.
     bool holdsUnreadableContent = false;
 };
 

@@ -33,12 +33,12 @@ bool copyCompletely (const juce::File& source, const juce::File& target)
     return source.copyFileTo (target) && target.getSize() == source.getSize();
 }
 
-bool keepUnreadableCopy (const juce::File& file)
+bool keepCopyBeside (const juce::File& file, const juce::String& reason)
 {
     if (! file.existsAsFile() || file.getSize() == 0)
         return true;
 
-    const auto stem = file.getFileNameWithoutExtension() + ".unreadable-" + juce::String (juce::Time::currentTimeMillis());
+    const auto stem = file.getFileNameWithoutExtension() + "." + reason + "-" + juce::String (juce::Time::currentTimeMillis());
     const auto copy = nextFreeFile (file.getParentDirectory(), stem, "json");
 
     if (copyCompletely (file, copy))
@@ -46,6 +46,11 @@ bool keepUnreadableCopy (const juce::File& file)
 
     copy.deleteFile();
     return false;
+}
+
+bool keepUnreadableCopy (const juce::File& file)
+{
+    return keepCopyBeside (file, "unreadable");
 }
 
 juce::File childNamed (const juce::File& folder, const juce::String& name)

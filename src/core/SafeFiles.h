@@ -20,10 +20,13 @@ bool isWrittenCompletely (juce::FileOutputStream& stream);
 */
 bool copyCompletely (const juce::File& source, const juce::File& target);
 
-/** Before the first save replaces a store file that could not be understood: copies it beside itself
-    as "<stem>.unreadable-<ms>.json". Returns true when there is nothing to keep or the copy stands;
+/** Before a save replaces content that would be lost with it: copies the file beside itself as
+    "<stem>.<reason>-<ms>.json". Returns true when there is nothing to keep or the copy stands;
     after a false the caller must not save.
 */
+bool keepCopyBeside (const juce::File& file, const juce::String& reason);
+
+/** That copy, of a store file that could not be understood. */
 bool keepUnreadableCopy (const juce::File& file);
 
 /** The file of that name inside the folder. File::getChildFile leaves the folder for names that begin

@@ -1,10 +1,16 @@
 #include "sequencer/HitTrainer.h"
 
+#include "ui/SaveWarning.h"
 #include "classification/ClassificationService.h"
 #include "classification/ml/DrumMLClassifier.h"
 
 namespace kv5
 {
+
+HitTrainer::HitTrainer (const juce::String& nameOfSource, double rateOfSource)
+    : onSaveFailed (warnOfFailedSave), sourceName (nameOfSource), sampleRate (rateOfSource)
+{
+}
 
 ml::HitTags HitTrainer::tagOf (DrumCategory category) noexcept
 {
@@ -37,9 +43,13 @@ void HitTrainer::teach (std::vector<Lesson> lessons)
                 ml::DrumMLClassifier::getInstance().recordCorrectionWithTags (lesson.sound, rate, lesson.tags, name + lesson.nameSuffix);
     };
 
-    worker.add ([work = std::move (record)] (const Worker::Job&)
+    worker.add ([this, work = std::move (record), warn = onSaveFailed] (const Worker::Job&)
                 {
-                    ClassificationService::getInstance().saveDatabase();
+                    const auto isSaved = ClassificationService::getInstance().saveDatabase();
+
+                    if (std::exchange (wasSaved, isSaved) && ! isSaved)
+                        juce::MessageManager::callAsync ([warn] { warn (ml::LabeledHitDatabase::getInstance().getDatabaseFile()); });
+
                     ml::DrumMLClassifier::getInstance().runInBackground (work);
                 });
 }

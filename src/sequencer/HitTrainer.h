@@ -24,7 +24,12 @@ public:
         juce::String nameSuffix;        ///< Tells the sound from the others of its source.
     };
 
-    HitTrainer (const juce::String& nameOfSource, double rateOfSource) : sourceName (nameOfSource), sampleRate (rateOfSource) {}
+    HitTrainer (const juce::String& nameOfSource, double rateOfSource);
+
+    /** Called on the message thread, even after the trainer has gone, when the labelled hits could not be written;
+        not again before a save has succeeded. Shows a warning unless it is replaced.
+    */
+    std::function<void (const juce::File&)> onSaveFailed;
 
     /** Percussion for the categories that have no tag of their own. */
     static ml::HitTags tagOf (DrumCategory category) noexcept;
@@ -35,6 +40,7 @@ public:
 private:
     const juce::String sourceName;
     const double sampleRate;
+    bool wasSaved = true; ///< The worker's own.
     Worker worker { "HitTrainer" };
 };
 

@@ -176,12 +176,15 @@ struct CategoryEditorDialogTests : juce::UnitTest
 
     void testNothingIsLost (CustomCategoryManager& manager)
     {
-        beginTest ("OK keeps a category that was added elsewhere since the active preset was saved");
+        beginTest ("OK keeps a category that was added elsewhere since the active preset was saved, also after a look at another");
         CategoryEditorDialog (manager).onPresetNameEntered ("Trap");
         manager.addCategory ("TOM - LOW", 100.0f, 500.0f, juce::Colours::green, 50, "TM", DrumCategory::Tom);
         const auto before = manager.getCategoryByName ("TOM - LOW")->toVar();
 
         CategoryEditorDialog dialog (manager);
+        expectEquals (row (dialog, 6).getName(), juce::String ("TOM - LOW"));
+        combo (dialog).setSelectedItemIndex (0, juce::sendNotificationSync);
+        combo (dialog).setSelectedItemIndex (1, juce::sendNotificationSync);
         click (dialog, "OK");
         expectEquals ((int) manager.getCategories().size(), 3);
         expectEquals (juce::JSON::toString (manager.getCategories()[1].toVar()), juce::JSON::toString (before));

@@ -50,7 +50,7 @@ struct CustomCategoryManagerTests : juce::UnitTest
         expectEquals (categories[0].maxFrequency, 9000.5f);
         expectEquals (categories[0].letter, juce::String ("RB"));
         expect (categories[0].color == juce::Colour (0xffff69b4) && categories[0].enabled);
-        expect (categories[0].baseCategory == DrumCategory::Perc);
+        expect (categories[0].baseCategory == DrumCategory::Ride);
         expectEquals (categories[1].letter, juce::String ("?"));
 
         beginTest ("keeps its list when the file can't be understood, and empties it when there is none");

@@ -72,6 +72,7 @@ struct DrumMLClassifierTests : juce::UnitTest
         const RecordedLog log;
         const TemporaryFolder folder;
         auto classifier = std::make_unique<DrumMLClassifier> (folder.get());
+        auto untouched = std::make_unique<DrumMLClassifier> (folder.get());
         const auto modelFile = classifier->getModelFile();
 
         const auto restart = [&] (const std::function<void()>& meanwhile)
@@ -98,14 +99,25 @@ struct DrumMLClassifierTests : juce::UnitTest
             expectEquals (log.count ("Training complete!"), i < 20 ? 1 : 2);
         }
 
-        beginTest ("the model survives a restart, and a lost one is trained anew");
-        restart ([] {});
+        beginTest ("the model survives a restart and the end of an untouched second program, and a lost one is trained anew");
+        restart ([&] { untouched.reset(); });
         expectEquals (classifier->getStatusString(), juce::String ("ML Active (51 samples)"));
         expectEquals (log.count ("Training complete!"), 2);
 
         restart ([&] { modelFile.replaceWithText ("{ cut off"); });
         expect (classifier->isMLReady());
         expectEquals (log.count ("Training complete!"), 3);
+
+        beginTest ("corrections that are taken back, even of files that have moved, leave the model, which goes below 50");
+        classifier->followMovedFiles ({ { juce::File ("/0.wav"), juce::File ("/1.wav") }, { juce::File ("/1.wav"), juce::File ("/moved.wav") } });
+        classifier->forgetCorrections ({ juce::File ("/0.wav") });
+        expectEquals (log.count ("Training complete!"), 3);
+        classifier->forgetCorrections ({ juce::File ("/moved.wav") });
+        expectEquals (classifier->getModel()->trainingSampleCount, 50);
+        classifier->forgetCorrections ({ juce::File ("/1.wav") });
+        restart ([] {});
+        expectEquals (classifier->getStatusString(), juce::String ("Need 1 more samples"));
+        teach (*classifier, 0, 1);
 
         beginTest ("what was cleared doesn't come back");
         expect (classifier->clearTrainingData());

@@ -53,6 +53,12 @@ struct JsonStoreFileTests : juce::UnitTest
         expect (store.save (texts));
         expect (store.load ([&] (const juce::var& root) { return root == texts; }) == Outcome::loaded);
 
+        beginTest ("what somebody else has written is copied aside, and what the store wrote itself is not");
+        store.getFile().replaceWithText ("[7]");
+        expect (store.save (texts) && store.save (list));
+        const auto replaced = folder.get().findChildFiles (juce::File::findFiles, false, "store.replaced-*.json");
+        expect (replaced.size() == 1 && replaced[0].loadFileAsString() == "[7]");
+
         beginTest ("nothing is saved while the unreadable content can't be kept");
         store.getFile().replaceWithText (juce::String::repeatedString ("x", 5000));
         store.load (isList);

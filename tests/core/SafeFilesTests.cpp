@@ -56,6 +56,14 @@ struct SafeFilesTests : juce::UnitTest
         withAppSettings ([&] (juce::PropertiesFile& settings) { read = settings.getValue ("libraryFolders"); });
         expectEquals (read, juce::String ("/a|/b"));
         expectEquals (settingsFile.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles, "*.unreadable-*"), 1);
+
+        beginTest ("settings that a full disk cuts short are not called saved, and the old ones stay");
+        {
+            const FullDisk fullDisk (200);
+            expect (! withAppSettings ([] (juce::PropertiesFile& settings) { settings.setValue ("libraryFolders", juce::String::repeatedString ("/c|", 100)); }));
+        }
+        withAppSettings ([&] (juce::PropertiesFile& settings) { read = settings.getValue ("libraryFolders"); });
+        expectEquals (read, juce::String ("/a|/b"));
     }
 };
 

@@ -48,6 +48,7 @@ struct AnalysedBrowser : BrowserFixture
     {
         finishWork();
         pumpMessagesUntil ([this] { return classifier.getNumPendingJobs() == 0; });
+        finishWork();
     }
 
     ml::DrumMLClassifier& classifier = ml::DrumMLClassifier::getInstance();
@@ -76,6 +77,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
     void runTest() override
     {
         testResults();
+        testLearning();
         testCache();
         testFilters();
         testInterruptions();
@@ -96,22 +98,94 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         expectEquals<juce::String> (f.colourOf (f.kick) + " " + f.colourOf (f.hat) + " " + f.colourOf (f.loop), "ffff0000 ff00ff66 ffffffff");
         expect (f.page->categoryOf (f.page->indexOfFile (f.hat)) == DrumCategory::HiHat);
         expect (f.page->categoryOf (f.page->indexOfFile (f.loop)) == DrumCategory::Other && f.page->categoryOf (99) == DrumCategory::Other);
+    }
 
-        beginTest ("a trained classifier gives the tiles their letters, and takes them back when it is cleared");
+    void testLearning()
+    {
+        using C = DrumCategory;
+        const RecordedLog logged;
+        AnalysedBrowser f;
         const ml::FeatureExtractor extractor;
-        const ml::DrumFeatures features[] = { extractor.extractFeatures (f.kick), extractor.extractFeatures (f.hat) };
+        const auto kick = extractor.extractFeatures (f.kick), hat = extractor.extractFeatures (f.hat);
 
-        for (int i = 0; i < 50; ++i)
-            f.classifier.recordCorrection (features[i % 2], i % 2 == 0 ? DrumCategory::Tom : DrumCategory::Cymbal, {});
+        // The first category is taught with the kick, the second with the hat, the others with sounds unlike both.
+        const auto teach = [&] (const std::vector<C>& categories)
+        {
+            f.classifier.clearTrainingData();
 
-        f.analyse();
-        expect (f.tileOf (f.kick)->wasMLConfident_ && f.page->categoryOf (f.page->indexOfFile (f.kick)) == DrumCategory::Tom);
-        f.clickFilter ("T");
+            for (size_t i = 0; i < 50; ++i)
+            {
+                const auto which = i % categories.size();
+                f.classifier.recordCorrection (which == 0 ? kick : which == 1 ? hat : ml::DrumFeatures { 300.0f * (float) which }, categories[which], {});
+            }
+        };
+
+        const auto letters = [&]
+        {
+            juce::String text;
+
+            for (const auto& file : { f.kick, f.hat, f.loop })
+                text << (f.tileOf (file)->wasMLConfident_ ? DrumMapping::getCategoryName (f.tileOf (file)->mlCategory_)[0] : '-');
+
+            return text;
+        };
+
+        beginTest ("the model speaks of the kinds it was taught, of all single hits once it knows a kit, and as surely with many kinds");
+        const std::pair<std::vector<C>, const char*> cases[] {
+            { { C::Perc }, "---" },
+            { { C::Tom, C::HiHat }, "-H-" },
+            { { C::Tom, C::Kick }, "T--" },
+            { { C::Snare, C::Cymbal, C::Kick, C::HiHat, C::Perc }, "SC-" },
+        };
+
+        for (const auto& [categories, wanted] : cases)
+        {
+            teach (categories);
+            f.analyse();
+            expectEquals (letters(), juce::String (wanted));
+        }
+
+        f.clickFilter ("S");
         expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
 
-        f.classifier.clearTrainingData();
+        beginTest ("only a file that has changed is measured again, whatever the model, and also in the next run");
+        const auto numMeasured = logged.count ("EXTRACTING FEATURES");
+        teach ({ C::Tom, C::Cymbal, C::Kick, C::Snare, C::HiHat });
+        f.reopen();
         f.analyse();
-        expect (! f.tileOf (f.kick)->wasMLConfident_ && ! f.buttonNames().contains ("T"));
+        expectEquals<juce::String> (letters(), "TC-");
+        expectEquals (logged.count ("EXTRACTING FEATURES"), numMeasured);
+
+        f.addSample ("kick.wav", signals::hat());
+        f.kick.setLastModificationTime (juce::Time (2020, 0, 1, 0, 0));
+        f.analyse();
+        expectEquals<juce::String> (letters(), "CC-");
+
+        beginTest ("back from the settings, the letters follow the threshold");
+        for (const auto& [threshold, wanted] : { std::pair { 1.0f, "---" }, { 0.7f, "CC-" } })
+        {
+            f.page->setVisible (false);
+            f.classifier.setConfidenceThreshold (threshold);
+            f.page->setVisible (true);
+            f.finishWork();
+            expectEquals (letters(), juce::String (wanted));
+        }
+
+        beginTest ("the reset of a taught folder takes back its lessons and the letters that came of them");
+        f.classifier.clearTrainingData();
+        const auto kit = f.addSamples (50, "Kit/").front().getParentDirectory();
+
+        for (const auto& [category, wanted] : { std::pair { C::HiHat, "HH-" }, { C::Other, "---" } })
+        {
+            f.analyse();
+            f.page->classifyFolderSamples (kit, category, {});
+            f.finishTraining();
+
+            if (category != C::Other)
+                f.analyse();
+
+            expectEquals (letters(), juce::String (wanted));
+        }
     }
 
     void testCache()
@@ -235,6 +309,8 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         testSingleSamples();
         testSelection();
         testFolders();
+        testSecondProgram();
+        testRecolouring();
         testStoredText();
     }
 
@@ -250,6 +326,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         f.classify (f.kick, DrumCategory::Snare);
 
         f.reopen();
+        f.finishTraining();
         expectEquals (f.classifier.getCountsByTag()[ml::HitTag::S], 2);
         f.show ({ odd, f.kick });
         f.page->startProgressiveEqDividerLoading();
@@ -265,7 +342,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         f.classify (f.kick, DrumCategory::Other);
         f.finishTraining();
         expect (! f.tileOf (f.kick)->isManual_ && f.colourOf (f.kick) == "ffff0000");
-        expect (numStored() == 1 && f.classifier.getTrainingSampleCount() == 2);
+        expect (numStored() == 1 && f.classifier.getTrainingSampleCount() == 1);
 
         beginTest ("a user's category is told by the tile's colour");
         const UserCategory zap;
@@ -315,7 +392,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         beginTest ("Other returns the selection to the analysis");
         f.page->classifySelectedSamples (DrumCategory::Other, {});
         f.finishTraining();
-        expect (f.colourOf (f.kick) == "ffff0000" && numStored() == 1 && f.classifier.getTrainingSampleCount() == 2);
+        expect (f.colourOf (f.kick) == "ffff0000" && numStored() == 1 && f.classifier.getTrainingSampleCount() == 1);
     }
 
     void testFolders()
@@ -353,6 +430,57 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         expect (f.page->progressWindow == nullptr && StoredClassifications::load().folderColours.empty());
     }
 
+    void testSecondProgram()
+    {
+        beginTest ("a save neither drops what another program has classified nor brings back what it has reset");
+        AnalysedBrowser f;
+        f.classify (f.kick, DrumCategory::Tom);
+        const StoredClassifications::Sample snare { DrumCategory::Snare, juce::Colours::cyan };
+        StoredClassifications::save ({ { { f.kick.getFullPathName(), std::nullopt }, { f.loop.getFullPathName(), snare } }, { { "/drums", snare.colour } } });
+
+        f.classify (f.hat, DrumCategory::Perc);
+        const auto stored = StoredClassifications::load();
+        expect (stored.samples.size() == 2 && stored.samples.count (f.loop.getFullPathName()) == 1 && stored.folderColours.size() == 1);
+
+        f.page->loadClassifications();
+        expect (! f.tileOf (f.kick)->isManual_ && f.tileOf (f.loop)->isManual_ && f.tileOf (f.hat)->isManual_);
+    }
+
+    void testRecolouring()
+    {
+        beginTest ("two user categories that swap colours keep their samples and folders, and take none of a built-in one");
+        AnalysedBrowser f;
+        const UserCategory zap;
+        auto& manager = zap.manager;
+        const auto pingId = manager.addCategory ("Ping", 1.0f, 2.0f, DrumMapping::getCategoryColour (DrumCategory::Tom), 2, "G", DrumCategory::Tom);
+        const auto zapped = f.addSample ("Zaps/a.wav"), pinged = f.addSample ("Pings/b.wav"), tom = f.addSample ("Toms/c.wav");
+
+        f.page->classifyFolderAsCustom (zapped.getParentDirectory(), zap.values);
+        f.page->classifyFolderAsCustom (pinged.getParentDirectory(), *manager.getCategory (pingId));
+        f.page->classifyFolderSamples (tom.getParentDirectory(), DrumCategory::Tom, {});
+        f.finishTraining();
+        f.show ({ zapped, pinged, tom });
+
+        auto swapped = manager.getSnapshot();
+        std::swap (swapped[0].color, swapped[1].color);
+        const juce::ScopedValueSetter<decltype (manager.onColoursChanged)> wired (manager.onColoursChanged, SampleBrowserPage::recolourUserCategories);
+        manager.replaceAll (swapped);
+
+        for (int run = 0; run < 2; ++run)
+        {
+            juce::StringArray colours;
+
+            for (const auto& file : { zapped, pinged, tom })
+                colours.add (f.colourOf (file) + "/" + f.page->folderCategoryColors_[file.getParentDirectory().getFullPathName()].toString());
+
+            expectEquals<juce::String> (colours.joinIntoString (" "), "ffffff00/ffffff00 ff123456/ff123456 ffffff00/ffffff00");
+            f.reopen();
+            f.show ({ zapped, pinged, tom });
+        }
+
+        manager.removeCategory (pingId);
+    }
+
     void testStoredText()
     {
         beginTest ("stored entries that make no sense are skipped");
@@ -365,7 +493,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
                          });
 
         const auto stored = StoredClassifications::load();
-        expect (stored.samples.size() == 1 && stored.samples[0].path == "/d:e|.wav" && stored.samples[0].category == DrumCategory::Clap);
+        expect (stored.samples.size() == 1 && stored.samples.at ("/d:e|.wav").category == DrumCategory::Clap);
         expect (stored.folderColours == std::map<juce::String, juce::Colour> { { "/g:h", juce::Colours::cyan } });
     }
 };

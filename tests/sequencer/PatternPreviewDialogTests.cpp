@@ -1,6 +1,7 @@
 #include "classification/ClassificationService.h"
 #include "classification/ml/DrumMLClassifier.h"
 #include "sequencer/PatternPreviewDialog.h"
+#include "support/FullDisk.h"
 #include "support/MessageLoop.h"
 #include "support/Signals.h"
 #include "support/Widgets.h"
@@ -273,6 +274,20 @@ struct PatternPreviewDialogTests : juce::UnitTest
         f.dialog.onRowLabelClicked (1);
         const auto wanted = LoopSound (kicksAndHats(), 44100.0).computeFingerprintForStep (6, 32).value();
         expectEquals (ml::LabeledHitDatabase::getInstance().getAllHits().at (0).fingerprint.distanceTo (wanted), 0.0f);
+
+        beginTest ("labels that can't be saved are reported once, even when their trainer has gone");
+        f.settle();
+        juce::StringArray reported;
+        {
+            const FullDisk fullDisk (0);
+            HitTrainer trainer ("loop", 44100.0);
+            trainer.onSaveFailed = [&reported] (const juce::File& file) { reported.add (file.getFileName()); };
+
+            for (const auto tags : { ml::HitTag::K, ml::HitTag::S })
+                trainer.teach ({ { tags, wanted, 0.0f, {}, {} } });
+        }
+        deliverPostedMessages();
+        expectEquals (reported.joinIntoString (" "), juce::String ("labeled_hits.json"));
     }
 
     void testHitMenu()

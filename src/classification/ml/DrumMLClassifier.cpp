@@ -68,7 +68,9 @@ DrumMLClassifier::~DrumMLClassifier()
     stopWorkerThread();
 
     const std::lock_guard lock (trainMutex);
-    saveModel();
+
+    if (isModelUnsaved)
+        saveModel();
 }
 
 //==============================================================================
@@ -188,6 +190,32 @@ void DrumMLClassifier::recordCustomCategoryCorrection (const DrumFeatures& featu
     saveAndCheck();
 }
 
+void DrumMLClassifier::forgetCorrections (const std::vector<juce::File>& files)
+{
+    std::unordered_set<juce::String> paths;
+
+    for (const auto& file : files)
+        paths.insert (file.getFullPathName());
+
+    if (! trainingData->removeSamplesForFiles (paths))
+        return;
+
+    trainingData->save();
+    const std::lock_guard lock (trainMutex);
+
+    if (isMLReady() && ! trainWhileLocked())
+    {
+        setModel ({});
+        saveModel();
+    }
+}
+
+void DrumMLClassifier::followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves)
+{
+    trainingData->followMovedFiles (moves);
+    trainingData->save();
+}
+
 void DrumMLClassifier::saveAndCheck()
 {
     trainingData->save();
@@ -248,8 +276,8 @@ bool DrumMLClassifier::clearTrainingData()
     trainingData->clear();
     setModel ({});
 
-    const auto areSamplesGone = trainingData->deleteStorageFile();
-    return modelStorage.remove() && areSamplesGone;
+    isModelUnsaved = ! modelStorage.remove();
+    return trainingData->deleteStorageFile() && ! isModelUnsaved;
 }
 
 //==============================================================================
@@ -295,8 +323,8 @@ void DrumMLClassifier::loadModel()
 
 void DrumMLClassifier::saveModel()
 {
-    const auto isSaved = modelStorage.saveText (juce::JSON::toString (getModel()->toJson(), true));
-    logLine ((isSaved ? "Saved model to: " : "ERROR: Could not save model to: ") + getModelFile().getFullPathName());
+    isModelUnsaved = ! modelStorage.saveText (juce::JSON::toString (getModel()->toJson(), true));
+    logLine ((isModelUnsaved ? "ERROR: Could not save model to: " : "Saved model to: ") + getModelFile().getFullPathName());
 }
 
 } // namespace kv5::ml

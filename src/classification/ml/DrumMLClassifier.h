@@ -46,6 +46,9 @@ public:
     ClassificationResult classify (const juce::File& file) const;
     ClassificationResult classify (const juce::AudioBuffer<float>& buffer, double sampleRate) const;
 
+    /** For callers that keep the features of their samples. Never null; a training makes a new one. */
+    std::shared_ptr<const GradientBoostingModel> getModel() const;
+
     /** The class by the fixed rules. */
     static DrumCategory convertAnalyzerResult (const DrumFeatures& features) noexcept;
 
@@ -66,6 +69,12 @@ public:
     void recordCustomCategoryCorrection (const DrumFeatures& features, const juce::String& categoryId, const juce::String& sourcePath);
     void recordCustomCategoryCorrection (const juce::AudioBuffer<float>& buffer, double sampleRate, const juce::String& categoryId,
                                          const juce::String& sourcePath);
+
+    /** Takes back the corrections of these files and trains without them. When too few are left, the model goes. */
+    void forgetCorrections (const std::vector<juce::File>& files);
+
+    /** Lets the corrections stay with their files, each moved from the first path to the second. */
+    void followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves);
 
     /** Return at once. The classifier's worker records the files, then saves and trains once. */
     void enqueueBatchTraining (const LabelledFiles& files);
@@ -104,7 +113,6 @@ private:
 
     ClassificationResult classifyFeatures (const DrumFeatures& features) const;
 
-    std::shared_ptr<const GradientBoostingModel> getModel() const;
     void setModel (GradientBoostingModel newModel);
     void loadModel();
     void saveModel();
@@ -125,6 +133,7 @@ private:
 
     std::mutex trainMutex; ///< Held for a whole training, and for every use of the model's file.
     JsonStoreFile modelStorage;
+    bool isModelUnsaved = false;
 
     mutable std::mutex modelMutex; ///< Guards only the pointer: a model never changes once it is in use.
     std::shared_ptr<const GradientBoostingModel> model;

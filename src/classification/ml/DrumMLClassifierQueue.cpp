@@ -76,25 +76,23 @@ void DrumMLClassifier::runInBackground (Worker::Work work)
 {
     const std::lock_guard lock (workerMutex);
 
-    if (worker != nullptr)
-        worker->add (std::move (work));
+    if (worker == nullptr)
+        return;
+
+    ++pendingJobs;
+    worker->add ([this, queued = std::move (work)] (const Worker::Job& job)
+                 {
+                     const juce::ScopeGuard countDown { [this] { --pendingJobs; } };
+                     queued (job);
+                 });
 }
 
 void DrumMLClassifier::enqueue (TrainingJob job)
 {
-    const std::lock_guard lock (workerMutex);
-
-    if (worker == nullptr)
-        return;
-
     logLine ((job.isCustom() ? "Enqueued custom category training: " : "Enqueued batch training: ") + job.describe()
-             + ", pending jobs: " + juce::String (++pendingJobs));
+             + ", pending jobs: " + juce::String (pendingJobs + 1));
 
-    worker->add ([this, queued = std::move (job)] (const Worker::Job&)
-                 {
-                     const juce::ScopeGuard countDown { [this] { --pendingJobs; } };
-                     processJob (queued);
-                 });
+    runInBackground ([this, queued = std::move (job)] (const Worker::Job&) { processJob (queued); });
 }
 
 void DrumMLClassifier::processJob (const TrainingJob& job)

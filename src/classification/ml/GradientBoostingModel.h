@@ -32,6 +32,9 @@ public:
     /** All zero while the model is not trained. */
     PredictionResult predict (const DrumFeatures& features) const noexcept;
 
+    /** Whether it was trained on any sample of that class. */
+    bool knowsClass (int label) const noexcept { return isModelClass (label) && ! trees[(size_t) label].empty(); }
+
     static Scores softmax (const Scores& scores) noexcept;
 
     juce::var toJson() const;

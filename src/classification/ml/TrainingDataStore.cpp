@@ -148,6 +148,7 @@ bool TrainingDataStore::fromJson (const juce::var& json)
 
     const std::lock_guard lock (mutex);
     samples = std::move (loaded);
+    hasUnsavedChanges = false;
     indexPaths();
     return true;
 }
@@ -155,12 +156,26 @@ bool TrainingDataStore::fromJson (const juce::var& json)
 bool TrainingDataStore::save()
 {
     const std::lock_guard fileLock (fileMutex);
+
+    if (! setHasUnsavedChanges (false))
+        return true;
+
     const auto current = getSamples();
     logLine ("Saving " + juce::String (current.size()) + " samples to: " + getStorageFile().getFullPathName());
 
     const auto isSaved = storage.saveText (toJsonText (current));
     logLine (isSaved ? "Save complete" : "ERROR: Could not open file for writing");
+
+    if (! isSaved)
+        setHasUnsavedChanges (true);
+
     return isSaved;
+}
+
+bool TrainingDataStore::setHasUnsavedChanges (bool isUnsaved)
+{
+    const std::lock_guard lock (mutex);
+    return std::exchange (hasUnsavedChanges, isUnsaved);
 }
 
 void TrainingDataStore::addSample (const DrumFeatures& features, int label, const juce::String& filePath)
@@ -194,6 +209,7 @@ std::optional<int> TrainingDataStore::put (TrainingSample sample)
 
     const std::lock_guard lock (mutex);
     ++newSamplesSinceTraining;
+    hasUnsavedChanges = true;
 
     if (const auto known = indexOfPath.find (sample.filePath); known != indexOfPath.end())
     {
@@ -223,17 +239,42 @@ void TrainingDataStore::indexPaths()
             indexOfPath.emplace (samples[i].filePath, i);
 }
 
-void TrainingDataStore::removeSamplesForFile (const juce::String& filePath)
+bool TrainingDataStore::removeSamplesForFiles (const std::unordered_set<juce::String>& filePaths)
 {
     const std::lock_guard lock (mutex);
-    const auto removed = std::remove_if (samples.begin(), samples.end(), [&] (const auto& sample) { return sample.filePath == filePath; });
+    const auto removed = std::remove_if (samples.begin(), samples.end(), [&] (const auto& sample) { return filePaths.count (sample.filePath) > 0; });
 
     if (removed == samples.end())
-        return;
+        return false;
 
     samples.erase (removed, samples.end());
+    hasUnsavedChanges = true;
     indexPaths();
-    logLine ("Removed samples for: " + filePath);
+    logLine ("Removed samples for: " + (filePaths.size() == 1 ? *filePaths.begin() : juce::String (filePaths.size()) + " files"));
+    return true;
+}
+
+void TrainingDataStore::followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves)
+{
+    const std::lock_guard lock (mutex);
+
+    const auto changePath = [this] (const juce::File& from, const juce::String& to)
+    {
+        if (const auto known = indexOfPath.find (from.getFullPathName()); known != indexOfPath.end())
+        {
+            samples[known->second].filePath = to;
+            hasUnsavedChanges = true;
+        }
+    };
+
+    // In two rounds over the old index, since one file may have moved to where another lay.
+    for (const auto& move : moves)
+        changePath (move.second, {});
+
+    for (const auto& [oldFile, newFile] : moves)
+        changePath (oldFile, newFile.getFullPathName());
+
+    indexPaths();
 }
 
 void TrainingDataStore::clear()
@@ -242,13 +283,20 @@ void TrainingDataStore::clear()
     samples.clear();
     indexOfPath.clear();
     newSamplesSinceTraining = 0;
+    hasUnsavedChanges = true;
     logLine ("Cleared all training data");
 }
 
 bool TrainingDataStore::deleteStorageFile()
 {
     const std::lock_guard fileLock (fileMutex);
-    return storage.remove();
+
+    if (! storage.remove())
+        return false;
+
+    const std::lock_guard lock (mutex);
+    hasUnsavedChanges = ! samples.empty();
+    return true;
 }
 
 TrainingDataStore::Snapshot TrainingDataStore::getSnapshot() const

@@ -3,6 +3,8 @@
 #include "classification/ml/TrainingSample.h"
 #include "core/JsonStoreFile.h"
 
+#include <unordered_set>
+
 namespace kv5::ml
 {
 
@@ -25,6 +27,8 @@ public:
     ~TrainingDataStore();
 
     void load();
+
+    /** Writes the file when there are unsaved changes: another running program may have written it meanwhile. */
     bool save();
 
     /** These replace the sample of the same path, unless the path is empty. They don't save. */
@@ -32,7 +36,13 @@ public:
     void addSampleWithTags (const DrumFeatures& features, HitTags tags, const juce::String& filePath);
     void addCustomCategorySample (const DrumFeatures& features, const juce::String& categoryId, const juce::String& filePath);
 
-    void removeSamplesForFile (const juce::String& filePath);
+    /** False when there was none. */
+    bool removeSamplesForFiles (const std::unordered_set<juce::String>& filePaths);
+    void removeSamplesForFile (const juce::String& filePath) { removeSamplesForFiles ({ filePath }); }
+
+    /** A sample whose path another file has taken stays, without a path. */
+    void followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves);
+
     void clear();
     bool deleteStorageFile();
 
@@ -59,6 +69,9 @@ private:
     bool fromJson (const juce::var& json);
     void indexPaths();
 
+    /** Returns what it was. */
+    bool setHasUnsavedChanges (bool isUnsaved);
+
     std::mutex fileMutex; ///< Taken before `mutex`, so that an older state is never written after a newer one.
     JsonStoreFile storage;
 
@@ -66,6 +79,7 @@ private:
     std::vector<TrainingSample> samples;
     std::unordered_map<juce::String, size_t> indexOfPath;
     int newSamplesSinceTraining = 0;
+    bool hasUnsavedChanges = false;
 
     JUCE_DECLARE_NON_COPYABLE (TrainingDataStore)
 };

@@ -228,6 +228,20 @@ std::set<int> EqDividerComponent::getPassingSamples() const
     return passing;
 }
 
+void EqDividerComponent::followColourChanges (const std::map<juce::uint32, juce::Colour>& newColoursByOldArgb)
+{
+    const auto follow = [&] (juce::Colour& colour)
+    {
+        if (const auto found = newColoursByOldArgb.find (colour.getARGB()); found != newColoursByOldArgb.end())
+            colour = found->second;
+    };
+
+    follow (categoryFilter.customColour);
+
+    if (isolatedColour)
+        follow (*isolatedColour);
+}
+
 void EqDividerComponent::selectRange (juce::Range<float> newRangeHz)
 {
     repaint();

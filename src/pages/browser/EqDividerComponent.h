@@ -39,6 +39,9 @@ public:
     /** Makes the buttons for the colours and categories that occur. */
     void endProgressiveLoading();
 
+    /** Keeps a filter on a user's category, or on its colour, with the samples that are about to get the new one. */
+    void followColourChanges (const std::map<juce::uint32, juce::Colour>& newColoursByOldArgb);
+
     /** As a drag does. */
     void selectRange (juce::Range<float> newRangeHz);
     bool filtersByRangeOrCategory() const noexcept;

@@ -43,15 +43,47 @@ bool canBeReused (const SampleAnalysis& cached, juce::int64 modTime, juce::int64
     return cached.modTime == modTime && cached.size == size && (cached.silent || cached.subType != SubType::Unknown);
 }
 
+/** Their bytes, since thirteen decimal numbers for each of thousands of files are slow to write and to read. */
+juce::String featuresToText (const ml::DrumFeatures& features)
+{
+    juce::MemoryOutputStream bytes;
+
+    for (const auto& field : ml::drumFeatureFields)
+        bytes.writeFloat (features.*field.member);
+
+    return juce::Base64::toBase64 (bytes.getData(), bytes.getDataSize());
+}
+
+std::optional<ml::DrumFeatures> featuresFromText (const juce::String& text)
+{
+    juce::MemoryOutputStream bytes;
+
+    if (! juce::Base64::convertFromBase64 (bytes, text) || bytes.getDataSize() != ml::drumFeatureFields.size() * sizeof (float))
+        return {};
+
+    juce::MemoryInputStream values (bytes.getData(), bytes.getDataSize(), false);
+    ml::DrumFeatures features;
+
+    for (const auto& field : ml::drumFeatureFields)
+        features.*field.member = values.readFloat();
+
+    return features;
+}
+
 juce::var toJson (const SampleAnalysis& entry)
 {
-    return jsonObject ({ { "modTime", entry.modTime },
-                         { "size", entry.size },
-                         { "frequency", entry.frequency },
-                         { "colour", entry.colour.toDisplayString (true).toLowerCase() },
-                         { "subType", (int) entry.subType },
-                         { "isLoop", entry.isLoop },
-                         { "silent", entry.silent } });
+    auto json = jsonObject ({ { "modTime", entry.modTime },
+                              { "size", entry.size },
+                              { "frequency", entry.frequency },
+                              { "colour", entry.colour.toDisplayString (true).toLowerCase() },
+                              { "subType", (int) entry.subType },
+                              { "isLoop", entry.isLoop },
+                              { "silent", entry.silent } });
+
+    if (entry.features)
+        json.getDynamicObject()->setProperty ("features", featuresToText (*entry.features));
+
+    return json;
 }
 
 std::optional<SampleAnalysis> fromJson (const juce::var& json)
@@ -63,7 +95,7 @@ std::optional<SampleAnalysis> fromJson (const juce::var& json)
         return {};
 
     return SampleAnalysis { frequency, juce::Colour::fromString (json["colour"].toString()), (SubType) subType,
-                            json["isLoop"], json["modTime"], json["size"], json["silent"] };
+                            json["isLoop"], json["modTime"], json["size"], json["silent"], featuresFromText (json["features"]) };
 }
 } // namespace
 

@@ -2,6 +2,7 @@
 
 #include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
+#include "classification/ml/DrumFeatures.h"
 
 namespace kv5
 {
@@ -16,6 +17,7 @@ struct SampleAnalysis
     juce::int64 modTime = 0; ///< In milliseconds since 1970.
     juce::int64 size = 0;
     bool silent = false;
+    std::optional<ml::DrumFeatures> features {}; ///< Measured when a model first asks; they serve every later model too.
 };
 
 /** By full path. */

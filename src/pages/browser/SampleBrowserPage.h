@@ -12,7 +12,9 @@
 #include "variations/VariationManager.h"
 #include "sequencer/OncePerSecond.h"
 #include "pages/browser/FileTransfer.h"
+#include "pages/browser/LearnedCategory.h"
 #include "pages/browser/SampleAnalysis.h"
+#include "pages/browser/StoredClassifications.h"
 
 #include <future>
 #include <set>
@@ -51,14 +53,7 @@ public:
     class OneShot;
 
     using AnalysisCacheEntry = SampleAnalysis;
-
-    /** What the learning classifier made of a file. */
-    struct MLClassificationData
-    {
-        DrumCategory category = DrumCategory::Unknown; ///< Unknown for no result.
-        float confidence = 0.0f;
-        bool confident = false;
-    };
+    using MLClassificationData = LearnedCategory;
 
     /** The audio files below a library folder, as they were at the folder's modification time. */
     struct FolderCacheEntry
@@ -294,6 +289,8 @@ public:
     void classifySelectedAsCustom (const CustomCategory& category);
     void classifyFolderSamples (const juce::File& folder, DrumCategory category, const juce::Colour&);
     void classifyFolderAsCustom (const juce::File& folder, const CustomCategory& category);
+
+    /** Both carry only what has changed since either was last called: another running program may share the settings. */
     void loadClassifications();
     void saveClassifications();
 
@@ -302,6 +299,9 @@ public:
 
     /** Empties the manual classifications of every living page, after the settings have lost theirs. */
     static void forgetManualClassifications();
+
+    /** Keeps samples and folders in the user's categories that have got new colours, in the settings and in every living page. */
+    static void recolourUserCategories (const std::map<juce::uint32, juce::Colour>& newColoursByOldArgb);
 
     //==============================================================================
     // Export: copies of the selection
@@ -570,7 +570,7 @@ protected:
     {
         int index;
         AnalysisCacheEntry analysis;
-        std::optional<MLClassificationData> learned;
+        LearnedCategory learned;
     };
 
     void createFrequencyChart();
@@ -589,6 +589,12 @@ protected:
     void analyseListing();
     void showAnalysed (const std::vector<AnalysedSample>& results);
 
+    /** Asks the model again about the listed samples that it has seen. Leaves the grid and the filters as they are. */
+    void refreshLearnedCategories();
+
+    /** False when the sample's letter stays as it was. */
+    bool rememberLearned (const juce::String& path, const LearnedCategory& learned);
+
     /** A sample that was classified by hand keeps its colour. */
     void rememberAnalysis (const juce::String& path, const AnalysisCacheEntry& analysis);
     void finishAnalysis();
@@ -596,7 +602,7 @@ protected:
     /** Drops what the analysis has posted and tells it to stop, without waiting for it. */
     void stopAnalysis();
 
-    /** Starts an analysis again that was stopped before its end. */
+    /** Starts an analysis again that was stopped before its end. After a finished one, model or threshold may have changed. */
     void resumeAnalysis();
 
     /** Gives the chart what is known of the listed files, without analysing any. */
@@ -610,6 +616,13 @@ protected:
     /** The manual category, else the confident learned one, else Unknown. */
     DrumCategory shownCategoryOf (const juce::String& path) const;
     void setManualCategory (const juce::String& path, const ManualCategory& manual);
+    StoredClassifications getClassifications() const;
+    void showClassifications (const StoredClassifications::Changes& changes);
+
+    /** What the classifier is told reaches it in the order of these calls. A reset takes the files' lessons back. */
+    void teach (const ManualCategory& manual, std::vector<juce::File> files, bool trainsAtOnce);
+    void moveLessons (const std::vector<std::pair<juce::File, juce::File>>& moves);
+
     void classifySelected (const ManualCategory& manual);
     void classifyFolder (const juce::File& folder, const ManualCategory& manual);
 
@@ -725,6 +738,7 @@ protected:
     std::set<juce::String> manuallyClassifiedPaths_;
     std::map<juce::String, int> manualCategoryOverridesByPath_; ///< Values of DrumCategory.
     std::unordered_map<juce::String, MLClassificationData> mlResultsByPath_;
+    StoredClassifications storedClassifications_; ///< As they were last loaded or saved.
     AnalysisCache analysisCache_;
     std::map<juce::String, juce::File> editedFilesByPath_; ///< The edits of samples that aren't listed now.
     std::map<juce::String, TrimBackup> trimBackups_;       ///< By the path of the file that was cut.

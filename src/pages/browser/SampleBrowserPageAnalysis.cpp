@@ -14,23 +14,21 @@ constexpr TaggedLog logLine { "[Browser] " };
 
 constexpr double postIntervalMs = 100.0;
 
-/** Lower than the classifier's own threshold, which a small model rarely reaches. */
-constexpr float confidenceForLetter = 0.5f;
-
 juce::File getAnalysisCacheFile()
 {
     return DataPaths::getUserDataDirectory().getChildFile ("cache/analysis_cache.json");
 }
 
-std::optional<SampleBrowserPage::MLClassificationData> askClassifier (const juce::File& file)
+/** Measures the sample's features into its analysis when they are needed and not yet known. */
+LearnedCategory askClassifier (const juce::File& file, SampleAnalysis& analysis)
 {
     const auto& classifier = ml::DrumMLClassifier::getInstance();
+    const auto model = classifier.getModel();
 
-    if (! classifier.isMLReady())
-        return {};
+    if (! analysis.features && isMatterForModel (analysis, *model))
+        analysis.features = ml::FeatureExtractor().extractFeatures (file);
 
-    const auto result = classifier.classify (file);
-    return SampleBrowserPage::MLClassificationData { result.category, result.confidence, result.confidence >= confidenceForLetter };
+    return askModel (analysis, *model, classifier.confidenceThreshold);
 }
 
 void logStatusOf (const ml::DrumMLClassifier& classifier)
@@ -101,6 +99,7 @@ void SampleBrowserPage::refillChartFromCache()
 
     completeChart();
     logLine ("Chart refilled with " + juce::String (numAdded) + " samples");
+    refreshLearnedCategories();
 }
 
 bool SampleBrowserPage::showInChart (int index)
@@ -168,8 +167,11 @@ void SampleBrowserPage::analyseListing()
 
                               for (int index = 0; index < files.size() && ! job.shouldStop(); ++index)
                               {
-                                  if (const auto analysis = analyseSample (files[index], cache, job.stopCheck()))
-                                      batch.push_back ({ index, *analysis, askClassifier (files[index]) });
+                                  if (auto analysis = analyseSample (files[index], cache, job.stopCheck()))
+                                  {
+                                      const auto learned = askClassifier (files[index], *analysis);
+                                      batch.push_back ({ index, *analysis, learned });
+                                  }
 
                                   if (juce::Time::getMillisecondCounterHiRes() - lastPostMs >= postIntervalMs)
                                       postBatch();
@@ -186,11 +188,7 @@ void SampleBrowserPage::showAnalysed (const std::vector<AnalysedSample>& results
     {
         const auto& path = files_.getReference (index).getFullPathName();
         rememberAnalysis (path, analysis);
-
-        if (learned)
-            mlResultsByPath_[path] = *learned;
-        else
-            mlResultsByPath_.erase (path);
+        rememberLearned (path, learned);
 
         if (analysis.silent)
             silentIndices_.insert (index);
@@ -199,6 +197,45 @@ void SampleBrowserPage::showAnalysed (const std::vector<AnalysedSample>& results
 
         showMarkings (index);
     }
+}
+
+void SampleBrowserPage::refreshLearnedCategories()
+{
+    std::vector<std::pair<juce::String, SampleAnalysis>> measured;
+
+    for (const auto& file : files_)
+        if (const auto known = analysisCache_.find (file.getFullPathName()); known != analysisCache_.end() && known->second.features)
+            measured.emplace_back (*known);
+
+    if (measured.empty())
+        return;
+
+    eqProcessor_.add ([this, samples = std::move (measured)] (const Worker::Job& job)
+                      {
+                          const auto& classifier = ml::DrumMLClassifier::getInstance();
+                          const auto model = classifier.getModel();
+                          std::vector<std::pair<juce::String, LearnedCategory>> answers;
+
+                          for (const auto& [path, analysis] : samples)
+                              answers.emplace_back (path, askModel (analysis, *model, classifier.confidenceThreshold));
+
+                          job.post ([this, results = std::move (answers)]
+                                    {
+                                        std::unordered_set<juce::String> changed;
+
+                                        for (const auto& [path, learned] : results)
+                                            if (rememberLearned (path, learned))
+                                                changed.insert (path);
+
+                                        showMarkingsOfPaths (changed);
+                                    });
+                      });
+}
+
+bool SampleBrowserPage::rememberLearned (const juce::String& path, const LearnedCategory& learned)
+{
+    const auto before = std::exchange (mlResultsByPath_[path], learned);
+    return before.confident != learned.confident || before.category != learned.category;
 }
 
 void SampleBrowserPage::rememberAnalysis (const juce::String& path, const AnalysisCacheEntry& analysis)
@@ -236,6 +273,8 @@ void SampleBrowserPage::resumeAnalysis()
 {
     if (analysisUnfinished_ && ! analysisRunning_)
         startProgressiveEqDividerLoading();
+    else
+        refreshLearnedCategories();
 }
 
 //==============================================================================

@@ -3,8 +3,8 @@
 #include "classification/CustomCategoryManager.h"
 #include "classification/SpotlightBrowser.h"
 #include "classification/ml/DrumMLClassifier.h"
+#include "pages/browser/EqDividerComponent.h"
 #include "pages/browser/SampleTile.h"
-#include "pages/browser/StoredClassifications.h"
 
 namespace kv5
 {
@@ -39,8 +39,8 @@ struct SampleBrowserPage::ManualCategory
             ml::DrumMLClassifier::getInstance().recordCustomCategoryCorrection (file, customId);
     }
 
-    /** The same with one training for all. */
-    void teach (const std::vector<juce::File>& files) const
+    /** The same with one training for all, on the classifier's worker. */
+    void enqueue (const std::vector<juce::File>& files) const
     {
         if (isBuiltIn())
         {
@@ -83,8 +83,41 @@ void SampleBrowserPage::applyClassificationOverride (int index, DrumCategory cat
     if (analysisCache_.count (file.getFullPathName()) == 0)
         analyseLater (file);
 
-    classificationWorker_.add ([manual, file] (const Worker::Job&) { manual.teach (file); });
+    teach (manual, { file }, false);
     saveClassifications();
+}
+
+void SampleBrowserPage::teach (const ManualCategory& manual, std::vector<juce::File> files, bool trainsAtOnce)
+{
+    // By way of the page's worker, because the first to ask for the classifier loads it.
+    classificationWorker_.add ([this, manual, taught = std::move (files), trainsAtOnce] (const Worker::Job& job)
+                               {
+                                   auto& classifier = ml::DrumMLClassifier::getInstance();
+
+                                   if (manual.isAutomatic())
+                                       classifier.runInBackground ([this, &classifier, taught, job] (const Worker::Job&)
+                                                                   {
+                                                                       classifier.forgetCorrections (taught);
+                                                                       job.post ([this] { refreshLearnedCategories(); });
+                                                                   });
+                                   else if (trainsAtOnce)
+                                       manual.enqueue (taught);
+                                   else
+                                       classifier.runInBackground ([manual, taught] (const Worker::Job&)
+                                                                   {
+                                                                       for (const auto& file : taught)
+                                                                           manual.teach (file);
+                                                                   });
+                               });
+}
+
+void SampleBrowserPage::moveLessons (const std::vector<std::pair<juce::File, juce::File>>& moves)
+{
+    classificationWorker_.add ([moves] (const Worker::Job&)
+                               {
+                                   auto& classifier = ml::DrumMLClassifier::getInstance();
+                                   classifier.runInBackground ([&classifier, moves] (const Worker::Job&) { classifier.followMovedFiles (moves); });
+                               });
 }
 
 void SampleBrowserPage::setManualCategory (const juce::String& path, const ManualCategory& manual)
@@ -121,6 +154,9 @@ void SampleBrowserPage::analyseLater (const juce::File& file)
 
 void SampleBrowserPage::showMarkingsOfPaths (const std::unordered_set<juce::String>& paths)
 {
+    if (paths.empty())
+        return;
+
     for (int index = 0; index < files_.size(); ++index)
         if (paths.count (files_.getReference (index).getFullPathName()) > 0)
             showMarkings (index);
@@ -219,38 +255,61 @@ void SampleBrowserPage::applyClassifications (const AnalysedFiles& analysed, con
 
     logLine ("Classified " + juce::String (files.size()) + " samples");
     showMarkingsOfPaths (paths);
-    classificationWorker_.add ([manual, taught = std::move (files)] (const Worker::Job&) { manual.teach (taught); });
+    teach (manual, std::move (files), true);
     saveAnalysisCacheToDisk();
     saveClassifications();
 }
 
 //==============================================================================
-void SampleBrowserPage::loadClassifications()
+StoredClassifications SampleBrowserPage::getClassifications() const
 {
-    const auto stored = StoredClassifications::load();
-
-    for (const auto& [path, category, colour] : stored.samples)
-        setManualCategory (path, { category, colour, {} });
-
-    for (const auto& [path, colour] : stored.folderColours)
-        folderCategoryColors_[path] = colour;
-
-    logLine ("Loaded the classifications of " + juce::String (stored.samples.size()) + " samples and " + juce::String (stored.folderColours.size()) + " folders");
-}
-
-void SampleBrowserPage::saveClassifications()
-{
-    StoredClassifications stored { {}, folderCategoryColors_ };
+    StoredClassifications current { {}, folderCategoryColors_ };
 
     for (const auto& path : manuallyClassifiedPaths_)
     {
         const auto category = shownCategoryOf (path);
-        const auto colour = eqWaveColorsByPath_.find (path);
-        stored.samples.push_back ({ path, category, colour != eqWaveColorsByPath_.end() ? colour->second : DrumMapping::getCategoryColour (category) });
+        const auto shown = eqWaveColorsByPath_.find (path);
+        const auto colour = shown != eqWaveColorsByPath_.end() ? shown->second : DrumMapping::getCategoryColour (category);
+        current.samples.emplace_hint (current.samples.end(), path, StoredClassifications::Sample { category, colour });
     }
 
-    if (stored.save())
+    return current;
+}
+
+void SampleBrowserPage::showClassifications (const StoredClassifications::Changes& changes)
+{
+    std::unordered_set<juce::String> paths;
+
+    for (const auto& [path, sample] : changes.samples)
+    {
+        setManualCategory (path, sample ? ManualCategory { sample->category, sample->colour, {} } : ManualCategory::of (DrumCategory::Other));
+        paths.insert (path);
+    }
+
+    for (const auto& [path, colour] : changes.folderColours)
+        setFolderCategoryColor (juce::File (path), colour.value_or (juce::Colours::transparentBlack));
+
+    showMarkingsOfPaths (paths);
+}
+
+void SampleBrowserPage::loadClassifications()
+{
+    auto stored = StoredClassifications::load();
+    logLine ("Loaded the classifications of " + juce::String (stored.samples.size()) + " samples and " + juce::String (stored.folderColours.size()) + " folders");
+
+    showClassifications (storedClassifications_.findChangesTo (stored));
+    storedClassifications_ = std::move (stored);
+}
+
+void SampleBrowserPage::saveClassifications()
+{
+    auto current = getClassifications();
+
+    if (StoredClassifications::save (storedClassifications_.findChangesTo (current)))
+    {
+        storedClassifications_ = std::move (current);
         return;
+    }
 
     logLine ("ERROR: Could not save the classifications");
     showMessage (juce::MessageBoxIconType::WarningIcon, "Save Failed",
@@ -261,15 +320,21 @@ void SampleBrowserPage::forgetManualClassifications()
 {
     for (auto* page : livingPages_)
     {
-        const std::unordered_set paths (page->manuallyClassifiedPaths_.begin(), page->manuallyClassifiedPaths_.end());
+        page->showClassifications (page->getClassifications().findChangesTo ({}));
+        page->saveClassifications();
+    }
+}
 
-        for (const auto& path : paths)
-            page->setManualCategory (path, ManualCategory::of (DrumCategory::Other));
+void SampleBrowserPage::recolourUserCategories (const std::map<juce::uint32, juce::Colour>& newColoursByOldArgb)
+{
+    if (! StoredClassifications::save (StoredClassifications::load().findRecolouring (newColoursByOldArgb)))
+        logLine ("ERROR: Could not save the new colours");
 
-        for (const auto& [path, colour] : std::exchange (page->folderCategoryColors_, {}))
-            page->setFolderCategoryColor (juce::File (path), juce::Colours::transparentBlack);
-
-        page->showMarkingsOfPaths (paths);
+    for (auto* page : livingPages_)
+    {
+        page->eqDivider_->followColourChanges (newColoursByOldArgb);
+        page->showClassifications (page->getClassifications().findRecolouring (newColoursByOldArgb));
+        page->saveClassifications();
     }
 }
 

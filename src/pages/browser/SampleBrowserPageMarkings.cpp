@@ -73,6 +73,7 @@ void SampleBrowserPage::followMovedFiles (const Moves& moves)
     moveEntries (trimBackups_, moves);
     moveEntries (rewrittenVersions_, moves);
     moveEntries (versionsInUse_, moves);
+    moveLessons (moves);
 
     std::unordered_map<juce::String, juce::File> newFileByOldPath;
 

@@ -48,47 +48,136 @@ std::optional<DrumCategory> takeCategory (juce::String& entry)
 
     return (DrumCategory) number;
 }
-} // namespace
 
-StoredClassifications StoredClassifications::load()
+StoredClassifications readFrom (const juce::PropertiesFile& settings)
 {
-    juce::StringArray sampleEntries, folderEntries;
-
-    withAppSettings ([&] (juce::PropertiesFile& settings)
-                     {
-                         sampleEntries.addTokens (settings.getValue (samplesKey), "|", {});
-                         folderEntries.addTokens (settings.getValue (foldersKey), "|", {});
-                     });
-
     StoredClassifications stored;
 
-    for (auto& entry : sampleEntries)
+    for (auto& entry : juce::StringArray::fromTokens (settings.getValue (StoredClassifications::samplesKey), "|", {}))
         if (const auto colour = takeColour (entry))
             if (const auto category = takeCategory (entry); category && juce::File::isAbsolutePath (entry))
-                stored.samples.push_back ({ unescape (entry), *category, *colour });
+                stored.samples.insert_or_assign (stored.samples.end(), unescape (entry), StoredClassifications::Sample { *category, *colour });
 
-    for (auto& entry : folderEntries)
+    for (auto& entry : juce::StringArray::fromTokens (settings.getValue (StoredClassifications::foldersKey), "|", {}))
         if (const auto colour = takeColour (entry); colour && juce::File::isAbsolutePath (entry))
             stored.folderColours[unescape (entry)] = *colour;
 
     return stored;
 }
 
-bool StoredClassifications::save() const
+void writeTo (juce::PropertiesFile& settings, const StoredClassifications& stored)
 {
     juce::StringArray sampleEntries, folderEntries;
 
-    for (const auto& sample : samples)
-        sampleEntries.add (escape (sample.path) + ":" + juce::String ((int) sample.category) + ":" + argbText (sample.colour));
+    for (const auto& [path, sample] : stored.samples)
+        sampleEntries.add (escape (path) + ":" + juce::String ((int) sample.category) + ":" + argbText (sample.colour));
 
-    for (const auto& [path, colour] : folderColours)
+    for (const auto& [path, colour] : stored.folderColours)
         folderEntries.add (escape (path) + ":" + argbText (colour));
+
+    settings.setValue (StoredClassifications::samplesKey, sampleEntries.joinIntoString ("|"));
+    settings.setValue (StoredClassifications::foldersKey, folderEntries.joinIntoString ("|"));
+}
+
+template <class Value>
+using ByPath = std::map<juce::String, Value>;
+
+template <class Value>
+using ChangesByPath = std::vector<std::pair<juce::String, std::optional<Value>>>;
+
+/** One walk through both, which are in the same order: this runs for every sample that is classified. */
+template <class Value>
+ChangesByPath<Value> findChanges (const ByPath<Value>& before, const ByPath<Value>& after)
+{
+    ChangesByPath<Value> changes;
+    auto old = before.begin();
+
+    for (const auto& [path, value] : after)
+    {
+        for (; old != before.end() && old->first < path; ++old)
+            changes.emplace_back (old->first, std::nullopt);
+
+        const auto isKnown = old != before.end() && old->first == path;
+
+        if (! (isKnown && old->second == value))
+            changes.emplace_back (path, value);
+
+        if (isKnown)
+            ++old;
+    }
+
+    for (; old != before.end(); ++old)
+        changes.emplace_back (old->first, std::nullopt);
+
+    return changes;
+}
+
+template <class Value>
+void applyChanges (const ChangesByPath<Value>& changes, ByPath<Value>& entries)
+{
+    for (const auto& [path, value] : changes)
+    {
+        if (value)
+            entries.insert_or_assign (path, *value);
+        else
+            entries.erase (path);
+    }
+}
+
+bool isBuiltInColour (juce::Colour colour)
+{
+    return std::any_of (std::begin (DrumMapping::userFacingCategories), std::end (DrumMapping::userFacingCategories),
+                        [colour] (auto category) { return DrumMapping::getCategoryColour (category) == colour; });
+}
+} // namespace
+
+StoredClassifications StoredClassifications::load()
+{
+    StoredClassifications stored;
+    withAppSettings ([&] (juce::PropertiesFile& settings) { stored = readFrom (settings); });
+    return stored;
+}
+
+bool StoredClassifications::save (const Changes& changes)
+{
+    if (changes.samples.empty() && changes.folderColours.empty())
+        return true;
 
     return withAppSettings ([&] (juce::PropertiesFile& settings)
                             {
-                                settings.setValue (samplesKey, sampleEntries.joinIntoString ("|"));
-                                settings.setValue (foldersKey, folderEntries.joinIntoString ("|"));
+                                auto stored = readFrom (settings);
+                                applyChanges (changes.samples, stored.samples);
+                                applyChanges (changes.folderColours, stored.folderColours);
+                                writeTo (settings, stored);
                             });
+}
+
+StoredClassifications::Changes StoredClassifications::findChangesTo (const StoredClassifications& later) const
+{
+    return { findChanges (samples, later.samples), findChanges (folderColours, later.folderColours) };
+}
+
+StoredClassifications::Changes StoredClassifications::findRecolouring (const std::map<juce::uint32, juce::Colour>& newColours) const
+{
+    Changes changes;
+
+    for (const auto& [path, sample] : samples)
+        if (const auto found = newColours.find (sample.colour.getARGB()); found != newColours.end() && sample.category == DrumCategory::Custom)
+            changes.samples.emplace_back (path, Sample { sample.category, found->second });
+
+    const auto holdsSampleOf = [&] (const juce::String& folder, juce::Colour newColour)
+    {
+        return std::any_of (changes.samples.begin(), changes.samples.end(), [&] (const auto& change)
+                            { return change.second->colour == newColour && change.first.startsWith (juce::File::addTrailingSeparator (folder)); });
+    };
+
+    // A mark is only a colour. Where a built-in category has the same, the samples below tell whose it is.
+    for (const auto& [path, colour] : folderColours)
+        if (const auto found = newColours.find (colour.getARGB()); found != newColours.end())
+            if (! isBuiltInColour (colour) || holdsSampleOf (path, found->second))
+                changes.folderColours.emplace_back (path, found->second);
+
+    return changes;
 }
 
 } // namespace kv5

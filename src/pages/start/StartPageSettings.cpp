@@ -43,7 +43,7 @@ int StartPageSettings::getProcessMode() const
 void StartPageSettings::setProcessMode (int mode)
 {
     properties.setValue (modeKey, mode);
-    properties.saveIfNeeded();
+    saveSettings (properties);
 }
 
 void StartPageSettings::clearRecents()
@@ -80,7 +80,7 @@ void StartPageSettings::saveRecents()
 {
     properties.setValue (filesKey, recentFiles.joinIntoString ("\n"));
     properties.setValue (foldersKey, recentFolders.joinIntoString ("\n"));
-    properties.save();
+    saveSettings (properties);
 }
 
 } // namespace kv5
