@@ -75,7 +75,7 @@ public:
     //==============================================================================
     void handleUpdateAvailable (const juce::var& payload);
 
-    /** Shows what is new in a newer version, else that this one is up to date. */
+    /** Shows what is new in a newer version, else that this one is up to date or that nothing is known. */
     void showUpdateDialog();
 
     /** True while songs of a batch are being separated or processed. */
@@ -131,6 +131,8 @@ private:
     void connectPages();
     void connectEditors();
     void openInPreview (const juce::File& file);
+    void openBatchInPreview (const std::vector<juce::File>& files);
+    void showLoadedPreview();
     void handleEditorRequest (const juce::var& payload);
     void updateBrowserTile (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex);
     void chooseSamplesFolder();
@@ -140,6 +142,7 @@ private:
     void takeFile (const juce::File& file);
     void separateSong (const juce::File& song);
     void showSeparatedSong (const FullSongService::Result& result);
+    void refuseSongs (const juce::String& which);
 
     // Processing: a prepared selection becomes a job, and its slices go to the browser
     void resetProcessingPage (const juce::File& file, ProcessingMode mode);
@@ -235,13 +238,13 @@ private:
     Subscriptions smodeSubscriptions_; // for as long as one workflow runs
     Liveness alive_;
 
-    int processMode_ = InitialPage::DrumStem;
     int previousPage_ = startPage;
     int currentPage_ = startPage;
     int previousPageBeforeTutorial_ = startPage;
 
-    bool separationDone_ = false; // the previewed file is a drum stem that came out of a separation
-    int numUnansweredJobs_ = 0;   // of single files
+    bool separationDone_ = false;   // for what the start page took last, so that slices of it count as drums too
+    bool previewIsDrumStem_ = true; // else it is a song that is yet to be separated
+    int numUnansweredJobs_ = 0;     // of single files
     std::optional<Liveness> earlyBrowser_; // from the end of a job's search for hits to the job's own end
 
     // Last, so that their threads end first.

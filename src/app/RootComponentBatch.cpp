@@ -61,25 +61,24 @@ void RootComponent::showBatchPosition (const juce::File& file, int number, int n
 void RootComponent::takeFiles (const std::vector<juce::File>& files)
 {
     logWindow ("Multiple files received: " + juce::String (files.size()) + " files - starting batch mode");
-    processMode_ = initial_.getProcessMode();
+    const auto mode = initial_.getProcessMode();
     separationDone_ = false;
 
-    if (processMode_ == InitialPage::SMode)
+    if (mode == InitialPage::SMode)
     {
         logWindow ("S-Mode rejected " + juce::String (files.size()) + " files (single-file only)");
         showMessage (juce::MessageBoxIconType::InfoIcon, "S-Mode requires a single file",
                      "S-Mode separates one song into stems. Please drop or choose a single audio file.\n\n"
                      "Tip: switch to Drum Stem or Full Song mode for batch processing.");
     }
-    else if (processMode_ == InitialPage::FullSong)
+    else if (mode == InitialPage::FullSong)
     {
         startBatchSeparation (files);
     }
     else
     {
         logWindow ("Drum Stem batch mode - loading directly");
-        preview_.loadMultipleFiles (files);
-        switchTo (wavePreviewPage);
+        openBatchInPreview (files);
     }
 }
 
@@ -88,6 +87,10 @@ void RootComponent::startBatchSeparation (const std::vector<juce::File>& songs)
     if (songs.empty() || separation_.isRunning())
     {
         logSeparation ("Already active or empty file list - ignoring");
+
+        if (! songs.empty())
+            refuseSongs ("the " + juce::String (songs.size()) + " songs");
+
         return;
     }
 
@@ -98,8 +101,6 @@ void RootComponent::startBatchSeparation (const std::vector<juce::File>& songs)
 
 void RootComponent::showSeparatedBatch (const std::vector<juce::File>& drumStems, const BatchFailures& failures)
 {
-    separationDone_ = true;
-
     if (drumStems.empty())
     {
         showWarning ("Batch Separation Failed", withReasons ("Could not extract drums from any of the songs.", failures));
@@ -107,8 +108,8 @@ void RootComponent::showSeparatedBatch (const std::vector<juce::File>& drumStems
         return;
     }
 
-    preview_.loadMultipleFiles (drumStems);
-    switchTo (wavePreviewPage);
+    separationDone_ = true;
+    openBatchInPreview (drumStems);
 
     if (! failures.isEmpty())
         showWarning ("Batch Separation Incomplete", withReasons ("Could not extract drums from some of the songs.", failures));

@@ -86,8 +86,10 @@ void RootComponent::showUpdateDialog()
     if (updates == nullptr || ! updates->getUpdateInfo().updateAvailable)
     {
         log ("  No update available, showing version info alert");
+        const auto isUpToDate = updates != nullptr && updates->getUpdateInfo().wasAnswered;
         showMessage (juce::MessageBoxIconType::InfoIcon, "Korvane 5",
-                     "You are running v" + juce::JUCEApplicationBase::getInstance()->getApplicationVersion() + "\n\nYou're up to date!");
+                     "You are running v" + juce::JUCEApplicationBase::getInstance()->getApplicationVersion() + "\n\n"
+                         + (isUpToDate ? "You're up to date!" : "Could not check for updates."));
         return;
     }
 

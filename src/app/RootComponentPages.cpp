@@ -26,6 +26,10 @@ void RootComponent::connectPages()
         chat_.connectToChat();
         switchTo (chatPage);
     };
+    initial_.onCommunityUnavailable = [this]
+    {
+        showMessage (juce::MessageBoxIconType::InfoIcon, "Korvane Community", "No community server is set up, so there is no page to open.");
+    };
 
     browser_.onBack = [this] { switchTo (startPage); };
     browser_.onOpenInPreview = [this] (const juce::File& file) { openInPreview (file); };
@@ -93,6 +97,19 @@ void RootComponent::connectEditors()
 void RootComponent::openInPreview (const juce::File& file)
 {
     preview_.loadFile (file);
+    showLoadedPreview();
+}
+
+void RootComponent::openBatchInPreview (const std::vector<juce::File>& files)
+{
+    preview_.loadMultipleFiles (files);
+    showLoadedPreview();
+}
+
+void RootComponent::showLoadedPreview()
+{
+    // Noted now: the start page may change its mode and take another song while this file waits for PROCESS.
+    previewIsDrumStem_ = separationDone_ || initial_.getProcessMode() == InitialPage::DrumStem;
     switchTo (wavePreviewPage);
 }
 

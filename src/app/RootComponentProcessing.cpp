@@ -37,11 +37,9 @@ void RootComponent::processSelection (const juce::File& exportedFile)
         return;
     }
 
-    processMode_ = initial_.getProcessMode();
-
     PreparedSelection selection;
     selection.exportedFile = exportedFile;
-    selection.isDrumStem = separationDone_ || processMode_ == InitialPage::DrumStem;
+    selection.isDrumStem = previewIsDrumStem_;
     selection.grid = preview_.getBeatGrid();
     selection.slicesAutomatically = preview_.isAutoSliceMode();
     selection.slicePoints = preview_.getActiveSlicePoints();
@@ -96,8 +94,11 @@ void RootComponent::handleSlicerEvent (const juce::var& event)
     logSlicer ("All processing complete - switching to Sample Browser");
     juce::Timer::callAfterDelay (earlyBrowserDelayMs, [this, isDue = earlyBrowser_.emplace().token()]
                                  {
-                                     if (isDue)
-                                         switchTo (browserPage);
+                                     if (! isDue)
+                                         return;
+
+                                     browser_.clearListing(); // or it would pass for the job's result
+                                     switchTo (browserPage);
                                  });
 }
 
@@ -175,10 +176,11 @@ void RootComponent::handleJobError (const juce::var& payload)
 
 void RootComponent::showBrowserWhenReady (TaggedLog logLine)
 {
+    earlyBrowser_.reset(); // or it would clear the listing that now comes
+
     browser_.onGridReady = [this, logLine]
     {
         logLine ("Grid ready - switching to Sample Browser");
-        earlyBrowser_.reset(); // or it would fetch back a user who has gone on by then
         switchTo (browserPage);
         browser_.onGridReady = nullptr;
     };

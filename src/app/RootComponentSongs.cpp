@@ -9,17 +9,17 @@ static constexpr TaggedLog logLine { "[MainWindow] " };
 
 void RootComponent::takeFile (const juce::File& file)
 {
-    processMode_ = initial_.getProcessMode();
+    const auto mode = initial_.getProcessMode();
     logLine ("=== FILE DROPPED ===");
     logLine ("File: " + file.getFullPathName());
-    logLine ("ProcessMode: " + juce::String (processMode_));
+    logLine ("ProcessMode: " + juce::String (mode));
     separationDone_ = false;
 
-    if (processMode_ == InitialPage::SMode)
+    if (mode == InitialPage::SMode)
     {
         startSMode (file);
     }
-    else if (processMode_ == InitialPage::FullSong)
+    else if (mode == InitialPage::FullSong)
     {
         separateSong (file);
     }
@@ -37,6 +37,7 @@ void RootComponent::separateSong (const juce::File& song)
     if (separation_.isRunning())
     {
         logLine ("Separation already in progress, ignoring");
+        refuseSongs (song.getFileName());
         return;
     }
 
@@ -56,6 +57,12 @@ void RootComponent::separateSong (const juce::File& song)
     };
 
     separation_.start (std::move (request));
+}
+
+void RootComponent::refuseSongs (const juce::String& which)
+{
+    showMessage (juce::MessageBoxIconType::InfoIcon, "Separation in Progress",
+                 "Could not load " + which + ": another song is still being separated.\nPlease try again when it is done.");
 }
 
 void RootComponent::showSeparatedSong (const FullSongService::Result& result)

@@ -71,6 +71,7 @@ public:
 
     /** 1 to 16, or 0 for all channels. Holds for all inputs. */
     void setMidiChannelFilter (int channel);
+    int getMidiChannelFilter() const noexcept { return channelFilter; }
     void handleIncomingMidiMessage (juce::MidiInput* source, const juce::MidiMessage& message) override;
 
     //==============================================================================

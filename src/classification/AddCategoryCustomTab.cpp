@@ -177,7 +177,12 @@ void AddCategoryDialog::onAddCustomCategory()
 
     if (getTypedName().isEmpty())
     {
-        juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, "Name Required", "Please enter a name for the sub-category.");
+        juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, "Name Required", "Please enter a name for the sub-category.", {}, nullptr,
+                                                juce::ModalCallbackFunction::create ([dialog = SafePointer<AddCategoryDialog> (this)] (int)
+                                                                                     {
+                                                                                         if (dialog != nullptr)
+                                                                                             dialog->returnToFront();
+                                                                                     }));
         return;
     }
 

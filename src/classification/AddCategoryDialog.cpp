@@ -30,6 +30,13 @@ public:
         return true;
     }
 
+    // The framework would restack all modal windows, which on Linux puts this one behind those that it blocks.
+    void inputAttemptWhenModal() override
+    {
+        toFront (true);
+        getLookAndFeel().playAlertSound();
+    }
+
     AddCategoryDialog dialog;
 };
 } // namespace
@@ -49,6 +56,7 @@ void AddCategoryDialog::showDialogAsync (juce::Component* parent, std::function<
     };
 
     window->centreAroundComponent (parent, window->getWidth(), window->getHeight());
+    window->setAlwaysOnTop (parent != nullptr && parent->getTopLevelComponent()->isAlwaysOnTop());
     window->enterModalState (true, nullptr, true);
 }
 
@@ -244,6 +252,12 @@ void AddCategoryDialog::focusCurrentTab()
 {
     if (isShowing())
         (currentTab == Tab::Custom ? static_cast<juce::Component&> (nameEditor) : *this).grabKeyboardFocus();
+}
+
+void AddCategoryDialog::returnToFront()
+{
+    getTopLevelComponent()->toFront (true);
+    focusCurrentTab();
 }
 
 bool AddCategoryDialog::keyPressed (const juce::KeyPress& key)

@@ -138,6 +138,9 @@ private:
     void hoverAt (juce::Point<int> position);
     void setHighlight (int& highlight, int index);
     void focusCurrentTab();
+
+    /** After one of its boxes: on Linux the framework has put the window behind the others by then. */
+    void returnToFront();
     void finish (const Result& outcome);
 
     void layOutQuickAddTab();

@@ -312,7 +312,12 @@ void AddCategoryDialog::onSavedSubcategoryDeleteClicked (int parentIndex, int su
                                       .withButton ("Cancel"),
                                   [dialog = SafePointer<AddCategoryDialog> (this), doomed = *subcategory] (int button)
                                   {
-                                      if (button == 1 && dialog != nullptr)
+                                      if (dialog == nullptr)
+                                          return;
+
+                                      dialog->returnToFront();
+
+                                      if (button == 1)
                                           dialog->onSavedSubcategoryDeletionConfirmed (doomed);
                                   });
 }

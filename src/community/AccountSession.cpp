@@ -29,7 +29,7 @@ void AccountSession::shutdown()
     logLine ("=== shutdown ===");
 
     if (isBrowserAuthInProgress()) // its result could no longer be stored
-        cancelBrowserAuthentication();
+        authenticator_->cancelAuthentication();
 
     const std::lock_guard lock (mutex_);
     store_.reset();
@@ -83,7 +83,7 @@ void AccountSession::cancelBrowserAuthentication()
     logLine ("Cancelling browser authentication");
 
     if (authenticator_ != nullptr)
-        authenticator_->cancelAuthentication();
+        authenticator_->requestCancel();
 }
 
 bool AccountSession::isBrowserAuthInProgress() const

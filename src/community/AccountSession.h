@@ -30,6 +30,8 @@ public:
 
     /** The completion is called once, later. A success means that the session is stored. */
     void startBrowserAuthentication (Completion onComplete);
+
+    /** Doesn't wait: the sign-in has ended when its completion is called. */
     void cancelBrowserAuthentication();
     bool isBrowserAuthInProgress() const;
 

@@ -119,13 +119,17 @@ CallbackListener::CallbackListener()
 
     for (int port = firstPort; port <= lastPort; ++port)
     {
-        const auto hasIPv6 = listenOn (AF_INET6, port);
-        const auto hasIPv4 = listenOn (AF_INET, port);
+        const auto errorIPv6 = listenOn (AF_INET6, port);
+        const auto errorIPv4 = listenOn (AF_INET, port);
 
-        if (hasIPv6 || hasIPv4)
+        // The browser may take either address for "localhost", and would bring the token to whoever listens there.
+        if (errorIPv6 == EADDRINUSE || errorIPv4 == EADDRINUSE)
+            listeners_.clear();
+
+        if (! listeners_.empty())
         {
             port_ = port;
-            logLine ("Listening on port " + juce::String (port) + utf8 (" — IPv6=") + yesOrNo (hasIPv6) + " IPv4=" + yesOrNo (hasIPv4));
+            logLine ("Listening on port " + juce::String (port) + utf8 (" — IPv6=") + yesOrNo (errorIPv6 == 0) + " IPv4=" + yesOrNo (errorIPv4 == 0));
             return;
         }
     }
@@ -138,7 +142,7 @@ CallbackListener::~CallbackListener()
     logLine ("Callback server sockets closed");
 }
 
-bool CallbackListener::listenOn (int family, int port)
+int CallbackListener::listenOn (int family, int port)
 {
     const auto descriptor = socket (family, SOCK_STREAM, 0);
 
@@ -146,17 +150,18 @@ bool CallbackListener::listenOn (int family, int port)
     {
         const auto error = errno;
         logLine (juce::String (family == AF_INET6 ? "socket(AF_INET6)" : "socket(AF_INET)") + " failed errno=" + juce::String (error));
-        return false;
+        return error;
     }
 
     listeners_.emplace_back (descriptor);
     switchOn (descriptor, SOL_SOCKET, SO_REUSEADDR);
 
     if (bindToLoopback (descriptor, family, port) && listen (descriptor, backlog) == 0)
-        return true;
+        return 0;
 
+    const auto error = errno;
     listeners_.pop_back();
-    return false;
+    return error;
 }
 
 CallbackListener::Outcome CallbackListener::serve (int timeoutMs, const Handler& handler)

@@ -14,7 +14,7 @@ namespace kv5
 class CallbackListener
 {
 public:
-    /** Takes the first port on which [::1], 127.0.0.1 or both are free. */
+    /** Takes the first port that no other program holds on [::1] or 127.0.0.1; one of the two may be missing. */
     CallbackListener();
     ~CallbackListener();
 
@@ -58,7 +58,8 @@ private:
         const juce::uint32 acceptedAtMs = juce::Time::getMillisecondCounter();
     };
 
-    bool listenOn (int family, int port);
+    /** 0, or the number of the system's error. */
+    int listenOn (int family, int port);
     bool waitForActivity (int timeoutMs) const;
     void acceptConnections();
 

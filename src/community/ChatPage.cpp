@@ -21,6 +21,11 @@ const std::pair<const char*, juce::Colour> statusLooks[] { { "Disconnected", bad
                                                            { "Connected", good },
                                                            { "Please sign in to chat", pending },
                                                            { "Connection error", bad } };
+
+AccountSession* findAccount()
+{
+    return AppAccess::service<AccountSession> ("account");
+}
 } // namespace
 
 ChatPage::ChatPage() : chatService_ (AppAccess::service<ChatService> ("chat"))
@@ -106,6 +111,7 @@ void ChatPage::connectToChat()
 {
     logLine ("=== connectToChat START ===");
     wasLeft_ = false;
+    giveUpSigningIn();
 
     if (chatService_ != nullptr)
     {
@@ -229,7 +235,7 @@ void ChatPage::finishSending (const juce::String& text, bool wasSent)
 void ChatPage::onSignInClicked()
 {
     logLine ("Sign in clicked - starting browser authentication");
-    auto* account = AppAccess::service<AccountSession> ("account");
+    auto* account = findAccount();
 
     if (account == nullptr)
     {
@@ -248,14 +254,28 @@ void ChatPage::onSignInClicked()
                                          });
 }
 
+void ChatPage::giveUpSigningIn()
+{
+    if (auto* account = findAccount(); account != nullptr && account->isBrowserAuthInProgress())
+    {
+        signInWasGivenUp_ = true;
+        account->cancelBrowserAuthentication();
+    }
+}
+
 void ChatPage::finishSigningIn (bool success, const juce::String& message)
 {
+    const auto wasGivenUp = std::exchange (signInWasGivenUp_, false);
     communityLook::setWaiting (signInButton_, false);
 
     if (! success)
     {
         logLine ("Browser auth failed: " + message);
-        showStatus ("Sign in failed: " + message, bad);
+
+        if (wasGivenUp)
+            updateConnectionUI (lastStatus_);
+        else
+            showStatus ("Sign in failed: " + message, bad);
     }
     else if (! wasLeft_) // else nobody would disconnect again
     {

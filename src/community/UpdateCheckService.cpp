@@ -130,6 +130,7 @@ UpdateCheckService::UpdateInfo UpdateCheckService::parseResponse (const juce::St
             field = answer[key].toString().toStdString();
     };
 
+    info.wasAnswered = answer.hasProperty ("update_available");
     info.updateAvailable = answer.getProperty ("update_available", info.updateAvailable);
     readText ("latest_version", info.latestVersion);
     applyVersionRule (info);

@@ -15,6 +15,7 @@ public:
     /** What is known of the newest version. */
     struct UpdateInfo
     {
+        bool wasAnswered = false; // until the server has said whether there is an update
         bool updateAvailable = false;
         std::string latestVersion;
         std::string currentVersion;

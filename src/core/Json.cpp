@@ -26,26 +26,31 @@ std::optional<unsigned> surrogateAt (std::string_view text, size_t position, uns
     return unit - firstOfKind;
 }
 
-juce::String joinSurrogatePairs (const juce::String& json)
+/** Joins the pairs of surrogates and drops the zeros. */
+juce::String resolveAwkwardEscapes (const juce::String& json)
 {
     const std::string_view text (json.toRawUTF8());
-    std::string joined;
+    std::string resolved;
     size_t numCopied = 0;
+
+    const auto replace = [&] (size_t position, size_t length, const char* replacement)
+    {
+        resolved.append (text.substr (numCopied, position - numCopied)).append (replacement);
+        numCopied = position + length;
+    };
 
     for (auto escape = text.find ('\\'); escape != text.npos; escape = text.find ('\\', std::max (escape + 2, numCopied)))
     {
         const auto high = surrogateAt (text, escape, firstHighSurrogate);
         const auto low = surrogateAt (text, escape + escapeLength, firstLowSurrogate);
 
-        if (! high || ! low)
-            continue;
-
-        joined += text.substr (numCopied, escape - numCopied);
-        joined += juce::String::charToString ((juce::juce_wchar) (0x10000 + *high * numSurrogates + *low)).toRawUTF8();
-        numCopied = escape + 2 * escapeLength;
+        if (high && low)
+            replace (escape, 2 * escapeLength, juce::String::charToString ((juce::juce_wchar) (0x10000 + *high * numSurrogates + *low)).toRawUTF8());
+        else if (text.substr (escape, escapeLength) == "\\u0000")
+            replace (escape, escapeLength, "");
     }
 
-    return numCopied == 0 ? json : juce::String (joined.append (text.substr (numCopied)));
+    return numCopied == 0 ? json : juce::String (resolved.append (text.substr (numCopied)));
 }
 
 /** The framework's parser calls itself for every level, and would run out of stack on a long row of brackets. */
@@ -72,7 +77,7 @@ bool isNestedTooDeeply (const juce::String& json)
 
 juce::var parseJson (const juce::String& text)
 {
-    return isNestedTooDeeply (text) ? juce::var() : juce::JSON::parse (joinSurrogatePairs (text));
+    return isNestedTooDeeply (text) ? juce::var() : juce::JSON::parse (resolveAwkwardEscapes (text));
 }
 
 juce::var parseJson (const juce::File& file)

@@ -6,7 +6,7 @@ namespace kv5
 {
 
 /** Void for text that isn't JSON. Unlike juce::JSON::parse it reads emoji back: JSON escapes them in two halves, of
-    which the framework makes two broken characters.
+    which the framework makes two broken characters. An escaped zero, at which the framework gives up, is dropped.
 */
 juce::var parseJson (const juce::String& text);
 juce::var parseJson (const juce::File& file);

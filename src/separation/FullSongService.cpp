@@ -175,6 +175,11 @@ FullSongService::Result FullSongService::separateStems (const juce::File& song, 
 }
 
 //==============================================================================
+static juce::File getUserModelFolder()
+{
+    return DataPaths::getUserDataDirectory().getChildFile ("models");
+}
+
 bool FullSongService::ensureProviderReady (const Config& config, juce::String& error)
 {
     if (provider != nullptr)
@@ -191,6 +196,10 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
         error = "ONNX model not found: " + config.modelFileName
               + " (searched next to app/exe, bundle Contents, AppData/models, ProgramData, dev paths)";
         log (error);
+
+        const auto folder = getUserModelFolder();
+        folder.createDirectory(); // for the user to find
+        error << "\n\nPut the model into this folder:\n" << folder.getFullPathName() << "\n\nDRUM STEM works without a model.";
         return false;
     }
 
@@ -220,7 +229,7 @@ juce::File FullSongService::locateModelFile (const juce::String& modelFileName)
         applicationFolder.getChildFile ("Contents/Resources/models"),
         applicationFolder,
         executableFolder.getChildFile ("models"),
-        DataPaths::getUserDataDirectory().getChildFile ("models"),
+        getUserModelFolder(),
         machineFolder.getChildFile ("Korvane/models"),
         machineFolder.getChildFile ("Korvane5/models"),
     };

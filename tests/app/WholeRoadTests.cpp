@@ -83,7 +83,14 @@ struct WholeRoadTests : juce::UnitTest
 
         expectWhiteLoops (f);
         expectEquals (f.device.pump (512).getMagnitude (0, 512), 0.0f);
-        findWidgets<SampleBrowserPage::Tile> (browser).front()->onPlay_();
+
+        // Not just any tile: the slice before the first hit is silent.
+        const auto tiles = findWidgets<SampleBrowserPage::Tile> (browser);
+        const auto loop = std::find_if (tiles.begin(), tiles.end(), [] (auto* tile) { return tile->file_.getFileName().startsWith ("LOOP"); });
+
+        if (loop != tiles.end())
+            (*loop)->onPlay_();
+
         expect (f.waitUntil ([&] { return f.device.pump (512).getMagnitude (0, 512) > 0.01f; }));
     }
 

@@ -11,6 +11,7 @@ struct WindowFlowTests : juce::UnitTest
     {
         testFailedSeparation();
         testOneSeparationAtATime();
+        testStemLeftInPreview();
         testBatchSeparation();
         testJobNotices();
         testBatchProcessing();
@@ -41,8 +42,11 @@ struct WindowFlowTests : juce::UnitTest
         expectEquals (f.root->boxes.size(), 2);
         expect (f.root->boxes[1].startsWith ("Separation Failed: Could not extract drums from the song:\nONNX model not found"));
 
+        const auto models = DataPaths::getUserDataDirectory().getChildFile ("models");
+        expect (models.isDirectory() && f.root->boxes[1].endsWith (models.getFullPathName() + "\n\nDRUM STEM works without a model."));
+
         auto lines = juce::StringArray::fromLines (getLogDirectory().getChildFile ("kv5_separation.log").loadFileAsString().trim());
-        expectEquals (lines.size(), 2 * 7);
+        expectEquals (lines.size(), 2 * 12);
         expect (lines[3].endsWith (" [Progress] 0% - Queued") && lines[6].contains (" [MainWindow] Result error: ONNX model not found"));
 
         f.drop (InitialPage::FullSong, { song, song });
@@ -52,7 +56,7 @@ struct WindowFlowTests : juce::UnitTest
 
     void testOneSeparationAtATime()
     {
-        beginTest ("a running separation lets no second one start, and ends with the window");
+        beginTest ("a running separation lets no second one start, says so, and ends with the window");
         WindowFixture f;
         installStandInModel();
         const auto first = f.addSong ("first.wav", 1.0), second = f.addSong ("second.wav", 1.0);
@@ -66,10 +70,31 @@ struct WindowFlowTests : juce::UnitTest
             f.drop (InitialPage::FullSong, { second, second });
             expectEquals (f.pagesShown, juce::String ("0 2 0"));
             expect (f.root->isBatchRunning() == (running.size() > 1));
+            expect (f.root->boxes.size() == 2 && f.root->boxes[0].contains ("second.wav") && f.root->boxes[1].contains ("2 songs"));
         }
 
         f.reopen();
         expect (deliverPostedMessages() && f.root->boxes.isEmpty());
+    }
+
+    void testStemLeftInPreview()
+    {
+        beginTest ("a drum stem in the preview stays one while the next song is being separated");
+
+        for (const auto mode : { InitialPage::DrumStem, InitialPage::FullSong })
+        {
+            WindowFixture f;
+            installStandInModel();
+            const auto song = f.addSong ("song.wav", 1.0);
+            f.drop (mode, { song });
+            expect (f.waitForPage (RootComponent::wavePreviewPage));
+
+            f.root->switchTo (RootComponent::startPage);
+            f.drop (InitialPage::FullSong, { song });
+            f.page<ProcessingPage>().onBack();
+            f.page<WavePreviewPage>().onExportSelection (song);
+            expectEquals (f.page<ProcessingPage>().jobMode, (int) ProcessingMode::TempoFirst);
+        }
     }
 
     void testBatchSeparation()
@@ -116,9 +141,14 @@ struct WindowFlowTests : juce::UnitTest
         expectEquals (f.root->boxes.joinIntoString ("|"), juce::String ("Processing Failed: Input file not found"));
         expect (processing.isVisible() && processing.statusText == "Input file not found");
 
-        beginTest ("leaves the browser again when the job fails after the search for hits");
+        beginTest ("the browser shows nothing of the job before while the slices are being written");
+        auto& browser = f.page<SampleBrowserPage>();
+        browser.loadFolder (f.addSong ("before/slice.wav", 0.5).getParentDirectory(), true);
+        expect (f.waitUntil ([&] { return ! browser.getVisibleSampleFiles().isEmpty(); }));
         f.bus.publish ("processing.viz", makePayload ({ { "type", "phase_complete" }, { "phase", "supervision" } }));
-        expect (f.waitForPage (RootComponent::browserPage));
+        expect (f.waitForPage (RootComponent::browserPage) && browser.getVisibleSampleFiles().isEmpty());
+
+        beginTest ("leaves the browser again when the job fails after the search for hits");
         f.bus.publish ("processing.error", makePayload ({ { "code", "slice_failed" }, { "msg", "Disk full" } }));
         expect (processing.isVisible() && processing.statusText == "Disk full");
     }

@@ -45,6 +45,7 @@ struct ChatPageTests : juce::UnitTest
     void runTest() override
     {
         testVisit();
+        testAbandonedSignIn();
         testHangingServer();
         testList();
     }
@@ -109,6 +110,28 @@ struct ChatPageTests : juce::UnitTest
         fixture.server.addMessage ("mo@studio.example", "while you were away");
         page.click ("Reconnect");
         expect (page.comesToShow (8));
+    }
+
+    void testAbandonedSignIn()
+    {
+        beginTest ("coming back gives up a sign-in that was abandoned in the browser");
+        CommunityFixture fixture;
+        fixture.server.answerWith ("GET /auth", LoopbackServer::answer ("a page that nobody fills in"));
+        WindowlessChatPage page;
+
+        page.connectToChat();
+        expect (page.comesToShow ("Please sign in to chat"));
+        page.click ("Sign In");
+        expect (pumpMessagesUntil ([&] { return fixture.server.getRequests().strings.getLast().startsWith ("GET /auth"); }));
+        page.click ("HOME");
+        expect (! findButton (page, "Sign In").isEnabled());
+
+        page.connectToChat();
+        expect (pumpMessagesUntil ([&] { return findButton (page, "Sign In").isEnabled(); }) && page.comesToShow ("Please sign in to chat"));
+
+        fixture.server.setMischief (nullptr);
+        page.click ("Sign In");
+        expect (pumpMessagesUntil ([&] { return fixture.chat.isConnected(); }));
     }
 
     void testHangingServer()

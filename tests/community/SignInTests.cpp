@@ -56,11 +56,25 @@ struct SignInTests : juce::UnitTest
 
     void runTest() override
     {
+        testHalfTakenPort();
         testUnrulyBrowser();
         testCallbacks();
         testEndsWithoutCallback();
         testExchange();
         testAccount();
+    }
+
+    void testHalfTakenPort()
+    {
+        beginTest ("passes over a port that another program holds on one of the two addresses");
+        juce::StreamingSocket squatter;
+        auto port = 9876;
+
+        while (port < 9900 && ! squatter.createListener (port, "127.0.0.1"))
+            ++port;
+
+        const CallbackListener listener;
+        expect (listener.getPort() != 0 && listener.getPort() != port);
     }
 
     void testUnrulyBrowser()

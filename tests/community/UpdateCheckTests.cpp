@@ -23,8 +23,13 @@ struct UpdateCheckTests : juce::UnitTest
         for (const auto& [version, isNewer] : versions)
             expect (UpdateCheckService::parseResponse (R"({"update_available": true, "latest_version": )" + version.quoted() + "}", running).updateAvailable == isNewer, version);
 
-        for (const auto* body : { R"({"update_available": false, "latest_version": "9"})", "<html>", "[1]", "" })
-            expect (! UpdateCheckService::parseResponse (body, running).updateAvailable, body);
+        beginTest ("only the server's word makes a version the newest");
+
+        for (const juce::String body : { R"({"update_available": false, "latest_version": "9"})", R"({"error": "down"})", "<html>", "[1]", "" })
+        {
+            const auto info = UpdateCheckService::parseResponse (body, running);
+            expect (! info.updateAvailable && info.wasAnswered == body.contains ("update_available"), body);
+        }
 
         beginTest ("announces what the server says, on the message thread");
         CommunityFixture fixture;

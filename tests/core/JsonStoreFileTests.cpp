@@ -1,5 +1,6 @@
 #include "core/JsonStoreFile.h"
 
+#include "core/Json.h"
 #include "core/Text.h"
 #include "support/FullDisk.h"
 #include "support/TemporaryFolder.h"
@@ -52,6 +53,9 @@ struct JsonStoreFileTests : juce::UnitTest
         const juce::var texts = juce::Array<juce::var> { utf8 ("🥁🔥 ä \\🎧"), "\\ud83e\\udd41\\" };
         expect (store.save (texts));
         expect (store.load ([&] (const juce::var& root) { return root == texts; }) == Outcome::loaded);
+
+        beginTest ("an escaped zero is dropped, and the rest is read");
+        expectEquals (parseJson (juce::String (R"(["\u0000a\u0000\u0000\\u0000\ud83e\udd41\u0000"])"))[0].toString(), utf8 ("a\\u0000🥁"));
 
         beginTest ("what somebody else has written is copied aside, and what the store wrote itself is not");
         store.getFile().replaceWithText ("[7]");

@@ -107,6 +107,9 @@ public:
     void loadBatchResults (const juce::File& combinedDir, const std::map<juce::String, std::vector<juce::File>>& filesBySong);
     void setDetectedBPM (double bpm);
 
+    /** Leaves the library and shows no samples, for the time in which a folder is still being written. */
+    void clearListing();
+
     /** -1 when the file isn't listed. */
     int indexOfFile (const juce::File& file) const;
 

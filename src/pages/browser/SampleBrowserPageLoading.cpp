@@ -71,6 +71,18 @@ void SampleBrowserPage::showLoadedFolder (juce::Array<juce::File> files, int loa
     logLine ("=== loadFolder() UI update scheduled ===");
 }
 
+void SampleBrowserPage::clearListing()
+{
+    if (libraryMode_)
+        hideLibrary();
+
+    beginLoad();
+    batchMode_ = false;
+    forgetSongs();
+    startOnFirstPage ({}, {});
+    refreshGrid();
+}
+
 void SampleBrowserPage::hideLibrary()
 {
     libraryMode_ = false;

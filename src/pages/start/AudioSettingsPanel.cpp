@@ -11,6 +11,9 @@ using namespace SettingsLook;
 
 constexpr TaggedLog logLine { "[AudioSettingsPanel] " };
 
+constexpr int devicePollMs = 500;
+constexpr auto deviceHintText = "Select your audio output device for sample preview.";
+
 void layOutRow (juce::Rectangle<int> row, juce::Label& label, juce::Component& value, int valueWidth)
 {
     label.setBounds (row.removeFromLeft (120));
@@ -24,7 +27,8 @@ AudioSettingsPanel::AudioSettingsPanel (AudioDeviceService* audioService) : serv
 
     addLabel (*this, deviceLabel, "Output Device", captionStyle);
     addBox (*this, deviceBox, 0.5f, [this] { onDeviceChanged(); });
-    addLabel (*this, deviceHint, "Select your audio output device for sample preview.", hintStyle);
+    addLabel (*this, deviceHint, deviceHintText, hintStyle);
+    deviceBox.setTextWhenNothingSelected ("No device is open");
 
     addLabel (*this, rateLabel, "Sample Rate", captionStyle);
     addLabel (*this, rateValue, "---", valueStyle.in (accentColour));
@@ -34,6 +38,7 @@ AudioSettingsPanel::AudioSettingsPanel (AudioDeviceService* audioService) : serv
     addLabel (*this, bufferHint, "Lower = less latency, higher CPU. Higher = more stable.", hintStyle);
 
     refreshDeviceList();
+    startTimer (devicePollMs);
     logLine ("=== CONSTRUCTOR END ===");
 }
 
@@ -46,14 +51,14 @@ void AudioSettingsPanel::refreshDeviceList()
     }
 
     const auto names = service->getAvailableOutputDevices();
-    const auto current = service->getCurrentDeviceName();
-    int currentId = 1;
+    shownDevice = service->getCurrentDeviceName();
+    int currentId = 0;
 
     deviceBox.clear (juce::dontSendNotification);
     deviceBox.addItemList (names, 1);
 
     for (int i = 0; i < names.size(); ++i)
-        if (names[i] == current)
+        if (names[i] == shownDevice)
             currentId = i + 1;
 
     deviceBox.setSelectedId (currentId, juce::dontSendNotification);
@@ -83,19 +88,32 @@ void AudioSettingsPanel::updateSampleRateDisplay()
 
 void AudioSettingsPanel::onDeviceChanged()
 {
-    logLine ("Device chosen: " + deviceBox.getText());
+    const auto chosen = deviceBox.getText();
+    logLine ("Device chosen: " + chosen);
 
-    if (service != nullptr && service->trySetPreferredDevice (deviceBox.getText()))
-    {
-        refreshBufferSizes();
-        updateSampleRateDisplay();
-    }
+    if (service == nullptr)
+        return;
+
+    service->trySetPreferredDevice (chosen);
+    refreshDeviceList();
+    deviceHint.setText (shownDevice == chosen ? deviceHintText : "Could not open " + chosen, juce::dontSendNotification);
 }
 
 void AudioSettingsPanel::onBufferChanged()
 {
-    if (service != nullptr && service->setBufferSize (bufferBox.getSelectedId()))
+    if (service == nullptr)
+        return;
+
+    if (service->setBufferSize (bufferBox.getSelectedId()))
         logLine ("Buffer size set to " + bufferBox.getText());
+    else
+        refreshDeviceList();
+}
+
+void AudioSettingsPanel::timerCallback()
+{
+    if (service != nullptr && service->getCurrentDeviceName() != shownDevice)
+        refreshDeviceList();
 }
 
 juce::Rectangle<int> AudioSettingsPanel::getSection (int index) const

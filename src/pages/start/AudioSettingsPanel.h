@@ -6,7 +6,8 @@ namespace kv5
 {
 
 /** The settings tab that chooses the output device and its buffer size. */
-class AudioSettingsPanel : public juce::Component
+class AudioSettingsPanel : public juce::Component,
+                           public juce::Timer
 {
 public:
     /** Without a service the boxes stay empty. */
@@ -22,6 +23,9 @@ public:
     void paint (juce::Graphics&) override;
     void resized() override;
 
+    /** Notices when the service has changed the device by itself, as it does after one has failed or gone. */
+    void timerCallback() override;
+
 private:
     void refreshBufferSizes();
 
@@ -29,6 +33,7 @@ private:
     juce::Rectangle<int> getSection (int index) const;
 
     AudioDeviceService* const service;
+    juce::String shownDevice; ///< Empty for none.
 
     juce::Label deviceLabel, bufferLabel, rateLabel, rateValue, deviceHint, bufferHint;
     juce::ComboBox deviceBox;

@@ -1,4 +1,5 @@
 #include "pages/start/CommunityBanner.h"
+#include "community/Endpoints.h"
 #include "core/TaggedLog.h"
 #include "pages/start/StartPageLook.h"
 
@@ -309,6 +310,8 @@ void InitialPage::CommunityBanner::activate (const Slide& slide)
 
     if (slide.onClick)
         slide.onClick();
+    else if (hasLink && Endpoints::isPlaceholder (slide.actionUrl))
+        juce::NullCheckedInvocation::invoke (onPlaceholderClicked);
     else if (hasLink)
         openLink (slide.actionUrl);
     else if (onBannerClicked)

@@ -21,6 +21,9 @@ public:
 
     /** For a click on a slide that has neither an action nor a link. */
     std::function<void()> onBannerClicked;
+
+    /** For a click on a slide whose link names no real server. */
+    std::function<void()> onPlaceholderClicked;
     std::function<bool (const juce::String&)> openLink = openWebLink;
 
     /** Returns at once. The slides are replaced only if usable ones arrive. */

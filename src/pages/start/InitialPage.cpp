@@ -122,6 +122,7 @@ void InitialPage::addTargets()
 void InitialPage::addBanner()
 {
     banner->onBannerClicked = [this] { juce::NullCheckedInvocation::invoke (onOpenCommunity); };
+    banner->onPlaceholderClicked = [this] { juce::NullCheckedInvocation::invoke (onCommunityUnavailable); };
     banner->setBufferedToImage (true); // it stands still under most frames
     addAndMakeVisible (*banner);
 

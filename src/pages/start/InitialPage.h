@@ -33,6 +33,7 @@ public:
     std::function<void (const std::vector<juce::File>&)> onMultipleFilesSelected; ///< Two or more, in their order.
     std::function<void()> onBrowseDrumLibrary;
     std::function<void()> onOpenCommunity;
+    std::function<void()> onCommunityUnavailable; ///< A slide was clicked while no server is set up.
 
     /** Ways out that the owner offers and no control of the page takes. */
     std::function<void()> onOpenFolder, onShowProcessing, onGoToBrowser;

@@ -17,7 +17,6 @@ constexpr TaggedLog logLine { "[LearningModelPanel] " };
 
 constexpr const char* subTabNames[] = { "Status", "Visual", "Config", "Data", "Manual", "Custom" };
 constexpr int refreshIntervalMs = 2000;
-constexpr int defaultThresholdPercent = 70;
 
 const juce::Colour subTabColour { 0xff2a2a4a }, chosenSubTabColour { 0xff3a3a6a };
 } // namespace
@@ -63,8 +62,7 @@ void LearningModelPanel::addConfigControls()
     for (const auto percent : { 30, 50, 70, 90 })
         thresholdBox.addItem (juce::String (percent) + "%", percent);
 
-    // With a notice: every new panel puts the classifier back to this threshold.
-    thresholdBox.setSelectedId (defaultThresholdPercent, juce::sendNotificationAsync);
+    thresholdBox.setSelectedId (juce::roundToInt (classifier.confidenceThreshold * 100.0f), juce::dontSendNotification);
 
     addLabel (*this, retrainLabel, "Auto-Retrain After", captionStyle);
     addLabel (*this, retrainHint, "Model retrains automatically after this many corrections.", hintStyle);

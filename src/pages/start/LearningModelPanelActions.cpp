@@ -88,6 +88,9 @@ void LearningModelPanel::finishRetrain (bool trained, int numSamples)
 //==============================================================================
 void LearningModelPanel::onExport()
 {
+    if (hitDatabase.getLabeledCount() == 0)
+        return inform ("Nothing to Export", "There is nothing to export: no hits have been labeled in the learn dialog yet.");
+
     chooseDatabaseFile ("Export Database", juce::FileBrowserComponent::saveMode | juce::FileBrowserComponent::warnAboutOverwriting,
                         [this] (const juce::File& file) { exportDatabase (file); });
 }
@@ -101,9 +104,7 @@ void LearningModelPanel::exportDatabase (const juce::File& target)
 {
     fileWorker.add ([this, target] (const Worker::Job& job)
                     {
-                        const auto hasDatabase = hitDatabase.getDatabaseFile().existsAsFile() || hitDatabase.getLabeledCount() > 0;
-
-                        if (hasDatabase && succeeds ([&] { return hitDatabase.exportTo (target); }))
+                        if (succeeds ([&] { return hitDatabase.exportTo (target); }))
                             job.post ([this, target] { inform ("Export Complete", "Database exported to:\n" + target.getFullPathName()); });
                         else
                             job.post ([this] { warn ("Export Failed", "Could not export the database."); });

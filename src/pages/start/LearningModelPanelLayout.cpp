@@ -250,8 +250,9 @@ void LearningModelPanel::paintDataTab (juce::Graphics& g, Area content) const
 {
     headingStyle.draw (g, "DATA MANAGEMENT", content.removeFromTop (35));
     sectionStyle.draw (g, "Export / Import", nextStrip (content, 5, 25));
-    hintStyle.draw (g, "Save or load your training data to share across machines.", nextStrip (content, 5, 20));
-    sectionStyle.in (juce::Colour (0xffff6666)).draw (g, "Danger Zone", nextStrip (content, 80, 25));
+    hintStyle.draw (g, "Save or load the hits you labeled in the learn dialog, to share across machines.", nextStrip (content, 5, 20));
+    hintStyle.draw (g, "The file holds neither your corrections from the browser nor the trained model.", nextStrip (content, 55, 20));
+    sectionStyle.in (juce::Colour (0xffff6666)).draw (g, "Danger Zone", nextStrip (content, 5, 25));
     hintStyle.in (juce::Colour (0xffff8888)).draw (g, "This action cannot be undone.", nextStrip (content, 5, 20));
 }
 

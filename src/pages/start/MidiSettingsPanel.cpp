@@ -50,7 +50,7 @@ MidiSettingsPanel::MidiSettingsPanel (AudioDeviceService* audioService, DeviceLi
     addLabel (*this, emptyLabel, "No MIDI devices detected.\nConnect a MIDI controller and click Refresh.", { 13.0f, juce::Font::plain, dimTextColour });
     emptyLabel.setJustificationType (juce::Justification::centred);
 
-    addToggle (*this, keyboardToggle, "Computer Keyboard MIDI", true, [this] { onKeyboardToggled(); });
+    addToggle (*this, keyboardToggle, "Computer Keyboard MIDI", false, [this] { onKeyboardToggled(); });
     keyboardToggle.setTooltip ("Use your computer keyboard as a MIDI controller (QWERTY layout: Z-M = C3-B3, Q-U = C4-B4)");
     addButton (*this, refreshButton, accentColour.withAlpha (0.3f), [this] { refreshDeviceList(); });
 
@@ -66,22 +66,18 @@ MidiSettingsPanel::~MidiSettingsPanel()
 
 void MidiSettingsPanel::refreshDeviceList()
 {
-    std::map<juce::String, int> channels;
-
-    for (const auto* row : rows)
-        channels[row->identifier] = row->getChannel();
-
     rows.clear();
 
     for (const auto& device : listDevices())
-        addRow (device, channels[device.identifier]);
+        addRow (device);
 
     logLine ("Found " + juce::String (rows.size()) + " MIDI inputs");
     emptyLabel.setVisible (rows.isEmpty());
+    showSamplerSettings();
     rebuildDeviceList();
 }
 
-void MidiSettingsPanel::addRow (const juce::MidiDeviceInfo& device, int channel)
+void MidiSettingsPanel::addRow (const juce::MidiDeviceInfo& device)
 {
     const auto index = rows.size();
     const auto isEnabled = service != nullptr && service->getDeviceManager().isMidiInputDeviceEnabled (device.identifier);
@@ -93,8 +89,16 @@ void MidiSettingsPanel::addRow (const juce::MidiDeviceInfo& device, int channel)
     for (int number = 0; number <= numChannels; ++number)
         row.channelBox.addItem (number == 0 ? "All Ch" : "Ch " + juce::String (number), number + 1);
 
-    row.channelBox.setSelectedId (channel + 1, juce::dontSendNotification);
     addBox (rowContainer, row.channelBox, 0.3f, [this, index] { onChannelChanged (index); });
+}
+
+void MidiSettingsPanel::showSamplerSettings()
+{
+    const auto* sampler = findSampler();
+    keyboardToggle.setToggleState (sampler != nullptr && sampler->computerKeyboardMidiEnabled, juce::dontSendNotification);
+
+    for (auto* row : rows)
+        row->channelBox.setSelectedId (1 + (sampler != nullptr ? sampler->getMidiChannelFilter() : 0), juce::dontSendNotification);
 }
 
 void MidiSettingsPanel::rebuildDeviceList()
@@ -143,6 +147,8 @@ void MidiSettingsPanel::onChannelChanged (int index)
 
     if (auto* sampler = findSampler())
         sampler->setMidiChannelFilter (row->getChannel());
+
+    showSamplerSettings();
 }
 
 void MidiSettingsPanel::onKeyboardToggled()

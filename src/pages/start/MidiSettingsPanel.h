@@ -16,7 +16,6 @@ public:
     explicit MidiSettingsPanel (AudioDeviceService* audioService, DeviceLister deviceLister = juce::MidiInput::getAvailableDevices);
     ~MidiSettingsPanel() override;
 
-    /** Devices that stay keep their channel. */
     void refreshDeviceList();
 
     /** Lays the rows out. */
@@ -24,7 +23,7 @@ public:
 
     void onDeviceToggled (int row);
 
-    /** The sampler has one filter for all inputs, so the latest change in any row decides. */
+    /** The sampler has one filter for all inputs, so a change in one row shows in all. */
     void onChannelChanged (int row);
 
     void paint (juce::Graphics&) override;
@@ -44,7 +43,8 @@ private:
         juce::ComboBox channelBox;
     };
 
-    void addRow (const juce::MidiDeviceInfo& device, int channel);
+    void addRow (const juce::MidiDeviceInfo& device);
+    void showSamplerSettings();
     void onKeyboardToggled();
     juce::Rectangle<int> getListArea() const;
 

@@ -155,13 +155,19 @@ struct CommunityBannerTests : juce::UnitTest
             expectEquals (ticksUntilFading (banner, true), 150);
         }
 
-        beginTest ("opens plain web links only; any other slide leads to the community");
-        for (const juce::String link : { "https://a/b?c=1&d", "", "file:///bin/true", "/bin/true", "https://a/$(touch x)", "https://a/`id`", "https://a/\";id" })
+        beginTest ("opens plain links to real servers only; a slide without a plain link leads to the community");
+        const std::pair<const char*, juce::String> links[] { { "https://a/b?c=1&d", "https://a/b?c=1&d" }, { "https://korvane.example/donate", "no server" },
+                                                              { "", "community" }, { "file:///bin/true", "community" }, { "/bin/true", "community" },
+                                                              { "https://a/$(touch x)", "community" }, { "https://a/`id`", "community" },
+                                                              { "https://a/\";id", "community" } };
+
+        for (const auto& [link, expected] : links)
         {
             Banner banner;
             juce::String outcome;
             banner.openLink = [&] (const juce::String& address) { return (outcome << address).isNotEmpty(); };
             banner.onBannerClicked = [&] { outcome << "community"; };
+            banner.onPlaceholderClicked = [&] { outcome << "no server"; };
 
             Banner::Slide slide;
             slide.actionUrl = link;
@@ -169,7 +175,7 @@ struct CommunityBannerTests : juce::UnitTest
             banner.clearSlides();
             banner.addSlide (slide);
             banner.mouseUp (mouseEventAt (banner, { 200, 50 }));
-            expectEquals (outcome, link == "https://a/b?c=1&d" ? link : "community");
+            expectEquals (outcome, expected);
         }
     }
 };

@@ -128,9 +128,10 @@ struct LearningModelPanelTests : juce::UnitTest
             room.teach (60);
             expect (room.classifier.getModelFile().existsAsFile(), "no training after ten corrections");
 
-            const LearningModelPanel reopened (room.classifier, room.hits);
+            LearningModelPanel reopened (room.classifier, room.hits);
             deliverPostedMessages();
-            expectEquals (room.classifier.confidenceThreshold.load(), 0.7f);
+            expectEquals (room.classifier.confidenceThreshold.load(), 0.9f);
+            expectEquals (findWidgets<juce::ComboBox> (reopened)[0]->getText(), juce::String ("90%"));
         }
 
         beginTest ("clearing empties memory and disk, only when confirmed, also when the dialog closes while the classifier is busy");
@@ -169,8 +170,8 @@ struct LearningModelPanelTests : juce::UnitTest
             const auto file = here.folder.getChildFile ("export.json");
             file.replaceWithText (R"({"other": []})");
 
-            here.panel->exportDatabase (file);
-            expect (here.nextMessage().startsWith ("Export Failed"));
+            here.panel->onExport();
+            expect (here.nextMessage().startsWith ("Nothing to Export"));
             here.labelHit();
 
             {

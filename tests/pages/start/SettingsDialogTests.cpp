@@ -57,7 +57,12 @@ struct SettingsDialogTests : juce::UnitTest
 
             devices.failToOpen = true;
             boxes[0]->setSelectedId (1, juce::sendNotificationSync);
-            expect (hasVisibleLabel (panel, "N/A"));
+            expect (hasVisibleLabel (panel, "N/A") && hasVisibleLabel (panel, "Could not open Speakers"));
+            expectEquals (boxes[0]->getSelectedId(), 0);
+
+            devices.failToOpen = false;
+            expect (pumpMessagesUntil ([&] { return boxes[0]->getText().isNotEmpty(); }), "the service opens the default device");
+            expectEquals (boxes[0]->getText(), service.getCurrentDeviceName());
             service.shutdown();
         }
 
@@ -85,10 +90,16 @@ struct SettingsDialogTests : juce::UnitTest
             findButton (panel, "Computer Keyboard MIDI").setToggleState (false, juce::sendNotificationSync);
             expect (! sampler->computerKeyboardMidiEnabled);
 
+            MidiSettingsPanel reopened (nullptr, [&inputs] { return inputs; });
+            expect (! findButton (reopened, "Computer Keyboard MIDI").getToggleState());
+            expectEquals (findWidgets<juce::ComboBox> (reopened)[0]->getText(), juce::String ("Ch 16"));
+
             inputs.insert (0, { "Keys", "k" });
             panel.timerCallback();
             const auto boxes = findWidgets<juce::ComboBox> (panel);
-            expectEquals (boxes[0]->getText() + ", " + boxes[1]->getText(), juce::String ("All Ch, Ch 16"));
+            expectEquals (boxes[0]->getText() + ", " + boxes[1]->getText(), juce::String ("Ch 16, Ch 16"));
+            boxes[0]->setSelectedId (1, juce::sendNotificationSync);
+            expectEquals (boxes[1]->getText(), juce::String ("All Ch"));
 
             const auto* noDevices = "No MIDI devices detected.\nConnect a MIDI controller and click Refresh.";
             expect (! hasVisibleLabel (panel, noDevices));
