@@ -8,6 +8,7 @@ namespace kv5
 {
 
 static constexpr int readAheadFrames = 65536;
+static constexpr int windowButtonsHeight = 28, margin = 12;
 static constexpr int headerHeight = 28, controlsHeight = 90, labelHeight = 18, sliderHeight = 24, rowGap = 6, panelWidth = 280;
 
 EngineLabPage::EngineLabPage() : Component ("Engine Lab")
@@ -85,7 +86,7 @@ void EngineLabPage::paint (juce::Graphics& g)
 
 void EngineLabPage::resized()
 {
-    auto area = getLocalBounds().reduced (12);
+    auto area = getLocalBounds().reduced (margin).withTop (windowButtonsHeight);
 
     auto header = area.removeFromTop (headerHeight);
     titleLabel_.setBounds (header.removeFromLeft (240));
@@ -98,6 +99,12 @@ void EngineLabPage::resized()
         simplePanel_.setBounds (area.removeFromLeft (panelWidth).reduced (4));
 
     grid_.setBounds (area);
+}
+
+void EngineLabPage::visibilityChanged()
+{
+    if (! isVisible())
+        stopPlayback();
 }
 
 void EngineLabPage::layOutControls (juce::Rectangle<int> row)
@@ -162,6 +169,7 @@ void EngineLabPage::onGenerate()
 
     const VariationManager::VariationRequest request { 0, currentFile_, EngineColorManager::typeOf (engineKey), (int) countSlider_.getValue(),
                                                        engineKey == "simple" ? simplePanel_.getOverrides() : juce::NamedValueSet() };
+    stopPlayback();
     grid_.clear();
     grid_.showLoading (request.count);
 
@@ -169,10 +177,10 @@ void EngineLabPage::onGenerate()
 
     variationManager_.generateVariationsAsync (
         request,
-        [page] (const auto& result)
+        [page, sample = currentFile_] (const auto& result)
         {
             if (page != nullptr)
-                page.getComponent()->showResult (result);
+                page.getComponent()->showResult (result, sample);
         },
         [page] (int current, int total)
         {
@@ -181,9 +189,9 @@ void EngineLabPage::onGenerate()
         });
 }
 
-void EngineLabPage::showResult (const VariationManager::VariationResult& result)
+void EngineLabPage::showResult (const VariationManager::VariationResult& result, const juce::File& sample)
 {
-    grid_.setFiles (result.files, result.engine);
+    grid_.setFiles (result.files, result.engine, sample);
 
     if (! result.success)
         showMessage (juce::MessageBoxIconType::WarningIcon, result.message);

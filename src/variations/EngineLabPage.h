@@ -27,6 +27,7 @@ public:
 
     void paint (juce::Graphics& g) override;
     void resized() override;
+    void visibilityChanged() override;
 
 protected:
     virtual void showMessage (juce::MessageBoxIconType icon, const juce::String& text);
@@ -39,7 +40,7 @@ private:
 
     void chooseFile();
     void onGenerate();
-    void showResult (const VariationManager::VariationResult& result);
+    void showResult (const VariationManager::VariationResult& result, const juce::File& sample);
     void stopPlayback();
 
     void writeState (juce::ValueTree& tree) const;

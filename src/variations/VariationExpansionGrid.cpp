@@ -31,6 +31,7 @@ struct Placeholder : juce::Component
 } // namespace
 
 VariationExpansionGrid::VariationExpansionGrid()
+    : performDrag ([] (const juce::File& file, Component& tile) { juce::DragAndDropContainer::performExternalDragDropOfFiles ({ file.getFullPathName() }, false, &tile); })
 {
     setInterceptsMouseClicks (false, true);
     registerAudioFormats (formatManager_);
@@ -59,7 +60,7 @@ void VariationExpansionGrid::setProgress (int current, int total)
     statusLabel_.setText (total > 0 && current <= total ? text : juce::String(), juce::dontSendNotification);
 }
 
-void VariationExpansionGrid::setFiles (const std::vector<juce::File>& files, EngineColorManager::EngineType engine)
+void VariationExpansionGrid::setFiles (const std::vector<juce::File>& files, EngineColorManager::EngineType engine, const juce::File& sample)
 {
     items_.clear();
     cache_.clear();
@@ -71,7 +72,7 @@ void VariationExpansionGrid::setFiles (const std::vector<juce::File>& files, Eng
     const auto colour = known != nullptr ? juce::Colour (known->argb) : juce::Colours::transparentWhite;
 
     for (const auto& file : files)
-        addAndMakeVisible (items_.add (new Item (*this, file, colour)));
+        addAndMakeVisible (items_.add (new Item (*this, file, sample.getFileNameWithoutExtension(), colour)));
 
     setProgress (0, 0);
     resized();

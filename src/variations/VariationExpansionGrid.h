@@ -28,8 +28,8 @@ public:
     void showLoading (int count);
     void setProgress (int current, int total);
 
-    /** The tiles stand at once; cache_ is filled a moment later. */
-    void setFiles (const std::vector<juce::File>& files, EngineColorManager::EngineType engine);
+    /** The tiles stand at once; cache_ is filled a moment later. What is dragged out is named after the sample. */
+    void setFiles (const std::vector<juce::File>& files, EngineColorManager::EngineType engine, const juce::File& sample);
     void clear();
 
     int preferredHeight (int width) const;
@@ -44,6 +44,9 @@ public:
     /** Both may clear the grid. */
     std::function<void (const juce::File&)> onPlayRequested_, onReplaceOriginalRequested_;
 
+    /** Hands the file to the system. Tests put their own in its place. */
+    std::function<void (const juce::File&, juce::Component& tile)> performDrag;
+
     /** By full path. A file that is missing here is played from the disk. */
     Cache cache_;
 
@@ -54,7 +57,7 @@ private:
     juce::AudioThumbnailCache thumbnailCache_ { 32 };
     juce::OwnedArray<juce::Component> items_; ///< Placeholders or tiles, never both.
     juce::Label statusLabel_;
-    Worker decoder_ { "VariationCache" };
+    Worker decoder_ { "VariationCache" }, copier_ { "VariationCopy" };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (VariationExpansionGrid)
 };

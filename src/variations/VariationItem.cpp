@@ -1,5 +1,9 @@
 #include "variations/VariationItem.h"
+#include "core/DataPaths.h"
+#include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
+#include "audio/AudioRewrite.h"
+#include "ui/SaveWarning.h"
 
 namespace kv5
 {
@@ -29,9 +33,10 @@ void ask (std::function<void (const juce::File&)> request, juce::File file)
 
 } // namespace
 
-Item::Item (VariationExpansionGrid& owner, const juce::File& file, juce::Colour colour)
+Item::Item (VariationExpansionGrid& owner, const juce::File& file, const juce::String& sampleName, juce::Colour colour)
     : owner_ (owner),
       file_ (file),
+      sampleName_ (sampleName),
       colour_ (colour),
       thumbnail_ (framesPerThumbnailPoint, owner.formatManager_, owner.thumbnailCache_),
       loader_ (thumbnail_, owner.formatManager_, owner.thumbnailCache_)
@@ -101,13 +106,38 @@ void Item::mouseDrag (const juce::MouseEvent& event)
     if (isContextClick (event) || event.getDistanceFromDragStart() < dragDistance || draggedPress_ == event.mouseDownTime)
         return;
 
+    if (! lastingCopy_.existsAsFile())
+        return makeLastingCopy (event.mouseDownTime);
+
     draggedPress_ = event.mouseDownTime;
-    juce::DragAndDropContainer::performExternalDragDropOfFiles ({ file_.getFullPathName() }, false, this);
+    owner_.performDrag (lastingCopy_, *this);
+}
+
+void Item::makeLastingCopy (juce::Time press)
+{
+    // Once for each press, so that a failure is told once.
+    if (std::exchange (copiedPress_, press) == press)
+        return;
+
+    owner_.copier_.add ([tile = SafePointer<Item> (this), file = file_, stem = sampleName_ + "_" + file_.getFileNameWithoutExtension()] (const Worker::Job& job)
+                        {
+                            const auto folder = DataPaths::getUserDataDirectory().getChildFile ("dragged_variations");
+                            const auto copy = nextFreeFile (folder, stem, file.getFileExtension());
+                            const auto isCopied = folder.createDirectory().wasOk() && overwriteWithCopy (copy, file).wasOk();
+
+                            job.post ([tile, copy, isCopied]
+                                      {
+                                          if (! isCopied)
+                                              warnOfFailedSave (copy);
+                                          else if (tile != nullptr)
+                                              tile->lastingCopy_ = copy;
+                                      });
+                        });
 }
 
 void Item::mouseUp (const juce::MouseEvent& event)
 {
-    if (event.mouseWasDraggedSinceMouseDown() && draggedPress_ == event.mouseDownTime)
+    if (event.mouseWasDraggedSinceMouseDown() && (draggedPress_ == event.mouseDownTime || copiedPress_ == event.mouseDownTime))
         return;
 
     if (isContextClick (event))

@@ -6,15 +6,18 @@
 namespace kv5
 {
 
-/** The tile of one variation. A click plays it, a drag takes its file out of the program, and its arrow or its menu
+/** The tile of one variation. A click plays it, a drag takes it out of the program, and its arrow or its menu
     puts it in place of the original. The playhead follows the clock, not the sound.
+
+    Its file is a temporary one, and another program may go on referring to what it was given. So a drag hands out a
+    copy in a folder that is never cleaned, and begins with the first move after that copy is complete.
 */
 class VariationExpansionGrid::Item : public juce::Component,
                                      private juce::Timer,
                                      private juce::ChangeListener
 {
 public:
-    Item (VariationExpansionGrid& owner, const juce::File& file, juce::Colour colour);
+    Item (VariationExpansionGrid& owner, const juce::File& file, const juce::String& sampleName, juce::Colour colour);
 
     const juce::File& getFile() const noexcept { return file_; }
     bool hasWaveform() const { return thumbnail_.getTotalLength() > 0.0; }
@@ -33,17 +36,21 @@ private:
     void paintBadge (juce::Graphics& g) const;
     void paintPlayback (juce::Graphics& g, juce::Rectangle<float> inner) const;
 
+    void makeLastingCopy (juce::Time press);
     void showMenu();
     void handleBadgeClick();
     void play();
 
     VariationExpansionGrid& owner_;
     const juce::File file_;
+    const juce::String sampleName_;
     const juce::Colour colour_;
     juce::AudioThumbnail thumbnail_;
     ThumbnailLoader loader_;
     double playStartMs_ = 0.0; ///< The tile plays for as long as its timer runs.
     juce::Time draggedPress_;  ///< When the button went down for the last drag.
+    juce::Time copiedPress_;   ///< The same for the last drag that had to wait for its copy.
+    juce::File lastingCopy_;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (Item)
 };

@@ -11,7 +11,7 @@ struct EffectSwitch
     bool EffectToggles::*field;
     const char* key;
     const char* group;
-    const char* label;
+    const char* label; ///< Null for a switch that is stored but not offered, since it changes no sound.
 
     /** Group by group. */
     static const std::array<EffectSwitch, 25>& all();

@@ -25,11 +25,18 @@ struct SampleBrowserVariationTests : juce::UnitTest
         const auto backup = f.folder.getChildFile ("b.wav.bak");
         const auto original = bytesOf (b);
 
-        beginTest ("the options reach the settings file, the browser and the next request, but only with OK");
+        beginTest ("the options reach the settings file, the browser and the next request, but only with OK; those without effect are not offered, and kept");
         {
+            auto earlier = VariationSettings::load ("dynamic");
+            earlier.preserveADSR = earlier.toggles.dynamicNoise = false;
+            expect (earlier.save());
+
             VariationOptionsDialog dialog;
             auto& engineBox = *findWidgets<juce::ComboBox> (dialog).front();
             expectEquals (engineBox.getText(), juce::String ("dynamic"));
+
+            for (auto* toggle : findWidgets<juce::ToggleButton> (dialog))
+                expect (! juce::StringArray { "", "Dynamic Noise", "Dynamic Time Stretch", "Creative Delay" }.contains (toggle->getTitle()), toggle->getButtonText());
 
             engineBox.setText ("power_synth", juce::dontSendNotification);
             findButton (dialog, "Swell").setToggleState (false, juce::dontSendNotification);
@@ -39,6 +46,7 @@ struct SampleBrowserVariationTests : juce::UnitTest
             f.click (findButton (dialog, "OK"));
             const auto stored = VariationSettings::load ({});
             expect (stored.defaultEngine == "power_synth" && ! stored.toggles.impactSwell && stored.toggles.impactReverse);
+            expect (! stored.preserveADSR && ! stored.toggles.dynamicNoise && stored.toggles.creativeDelay);
             expectEquals (services.service.engineForSample (5), stored.defaultEngine);
             expect (f.page->engineColors_.getAssignedEngine (0) == EngineColorManager::EngineType::PowerSynth);
         }

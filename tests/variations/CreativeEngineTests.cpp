@@ -102,7 +102,10 @@ struct CreativeEngineTests : EngineTest
 
         beginTest ("every comb of the reverb recirculates the earlier ones");
         expectEffect (impulse (4410), [] (auto& b) { FrequencyAwareReverb::applySimpleReverb (b, rate, 0.5, 0.5); },
-                      { { 0, 0.5 }, { 638, 0.0 }, { 639, 0.3 }, { 815, 0.3 }, { 1741, 0.3 }, { 1917, 0.099 }, { 2446, 0.0 }, { 2447, 0.099 }, { 2711, 0.198 } });
+                      { { 0, 0.5 }, { 638, 0.0 }, { 639, 0.3 }, { 815, 0.3 }, { 1741, 0.3 }, { 1917, 0.099 }, { 2446, 0.0 }, { 2447, 0.099 }, { 2711, 0.198 } }, 0.01);
+
+        beginTest ("the reverb doesn't magnify an offset");
+        expectEffect (constant (44100, 0.02), [] (auto& b) { FrequencyAwareReverb::applySimpleReverb (b, rate, 0.5, 0.5); }, { { 44099, 0.01 } }, 0.005);
 
         beginTest ("choruses, phaser and flanger put their taps in place");
         expectEffect (impulse (1000), [&] (auto& b) { creative.applySimpleChorus (b, 1.0, 0.0); }, { { 0, 0.7 }, { 661, 0.297 } });

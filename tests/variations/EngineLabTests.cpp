@@ -93,9 +93,17 @@ struct EngineLabTests : juce::UnitTest
         clickToPlay (*tiles.at (1));
         expect (! lab->isPlaying());
 
-        beginTest ("a failure takes the placeholders away and is told");
+        beginTest ("leaving the page stops a variation");
+        lab->setVisible (true);
+        clickToPlay (*tiles.at (0));
+        lab->setVisible (false);
+        expect (! lab->isPlaying());
+
+        beginTest ("so does the next request, whose failure takes the placeholders away and is told");
+        clickToPlay (*tiles.at (1));
         file.replaceWithText ("no audio");
         lab->generate();
+        expect (! lab->isPlaying());
         expect (pumpMessagesUntil ([&] { return lab->lastMessage == "Failed to open input reader"; }));
         expectEquals (findWidgets<VariationExpansionGrid> (*lab).front()->preferredHeight (0), 0);
 

@@ -83,6 +83,12 @@ struct ImpactEngineTests : EngineTest
         expectEquals (room.getSample (2, 0), 1.0f);
         expectEquals (room.getRMSLevel (2, 1, 9999), 0.0f);
 
+        beginTest ("the reverb of a hit that a swell has all but silenced dies away too");
+        auto swollen = hitWithLongSilence();
+        swollen.setSize (1, (int) (8 * rate), true, true);
+        Engine::applySwellEffect (swollen, 0.7, 0.9);
+        expectLessThan (swollen.getMagnitude ((int) (7 * rate), (int) rate), 0.001f * engine::peakOf (swollen));
+
         beginTest ("swell, gate and shimmer, heard without their reverb");
         expectEffect (constant (1000, 1.0), [] (auto& b) { Engine::applySwellEffect (b, 0.5, 0.0); }, { { 250, 0.25 }, { 500, 1.0 } });
         expectEffect (constant (2400, 1.0), [] (auto& b) { Engine::applyGateReverb (b, 0.8, 0.5, 0.0); }, { { 1200, 1.0 }, { 1700, 0.5 }, { 2200, 0.0 } });

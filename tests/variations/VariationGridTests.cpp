@@ -1,3 +1,4 @@
+#include "core/DataPaths.h"
 #include "core/Text.h"
 #include "audio/AudioFileIO.h"
 #include "support/Signals.h"
@@ -40,10 +41,28 @@ struct VariationGridTests : juce::UnitTest
         expect (cache.size() == 1 && cache.at (small.getFullPathName())->sampleRate == 22050.0);
 
         beginTest ("every file gets a tile, and the readable ones are cached");
-        grid.setFiles ({ large, missing, large }, EngineColorManager::EngineType::Impact);
+        grid.setFiles ({ large, missing, large }, EngineColorManager::EngineType::Impact, folder.getChildFile ("snare.aif"));
         const auto tiles = findWidgets<VariationExpansionGrid::Item> (grid);
         expectEquals ((int) tiles.size(), 3);
         expect (pumpMessagesUntil ([&] { return grid.cache_.size() == 1 && tiles[0]->hasWaveform(); }));
+
+        beginTest ("a drag hands out a lasting copy that is named after the sample, one for each tile");
+        std::vector<juce::File> dragged;
+        grid.performDrag = [&] (const juce::File& file, juce::Component&) { dragged.push_back (file); };
+
+        for (auto* tile : { tiles[0], tiles[2], tiles[0] })
+        {
+            const auto numBefore = dragged.size();
+            const juce::Time press ((juce::int64) numBefore + 1);
+            const juce::MouseEvent move (juce::Desktop::getInstance().getMainMouseSource(), { 50.0f, 0.0f }, juce::ModifierKeys::leftButtonModifier,
+                                         0.0f, 0.0f, 0.0f, 0.0f, 0.0f, tile, tile, press, {}, press, 1, true);
+            expect (pumpMessagesUntil ([&] { tile->mouseDrag (move); return dragged.size() > numBefore; }));
+        }
+
+        const auto lasting = DataPaths::getUserDataDirectory().getChildFile ("dragged_variations");
+        const auto first = lasting.getChildFile ("snare_large.wav");
+        expect (dragged == std::vector { first, lasting.getChildFile ("snare_large_2.wav"), first } && first.hasIdenticalContentTo (large));
+        lasting.deleteRecursively();
 
         beginTest ("a click plays, the arrow replaces, and the owner may clear the grid meanwhile");
         juce::StringArray requests;

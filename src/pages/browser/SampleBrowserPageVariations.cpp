@@ -130,7 +130,7 @@ void SampleBrowserPage::showVariations (const VariationManager::VariationResult&
 {
     if (result.success)
     {
-        variationGrid_->setFiles (result.files, result.engine);
+        variationGrid_->setFiles (result.files, result.engine, files_[expandedIndex_]);
         resized();
         return;
     }

@@ -6,26 +6,22 @@ namespace kv5
 {
 
 static constexpr juce::uint32 backgroundColour = 0xff1a1a1a;
-static constexpr int margin = 16, rowHeight = 26, rowGap = 6, labelWidth = 140, switchHeight = 24, buttonWidth = 90;
+static constexpr int margin = 16, rowHeight = 26, rowGap = 6, labelWidth = 180, switchHeight = 24, buttonWidth = 90;
 
 VariationOptionsDialog::VariationOptionsDialog()
 {
-    const auto settings = VariationSettings::load ("dynamic");
     const auto engineKeys = EngineColorManager::getKeysForMenus();
 
     engineBox.setTitle (engineLabel.getText());
     engineBox.addItemList (engineKeys, 1);
-    engineBox.setSelectedItemIndex (std::max (0, engineKeys.indexOf (settings.defaultEngine)), juce::dontSendNotification);
+    engineBox.setSelectedItemIndex (std::max (0, engineKeys.indexOf (stored.defaultEngine)), juce::dontSendNotification);
     addAndMakeVisible (engineBox);
     engineLabel.attachToComponent (&engineBox, true);
 
-    addSlider (rateSlider, rateLabel, settings.mutationRate);
-    addSlider (strengthSlider, strengthLabel, settings.mutationStrength);
-    addSlider (reverbMixSlider, reverbMixLabel, settings.toggles.impactReverbMix);
-
-    preserveToggle.setToggleState (settings.preserveADSR, juce::dontSendNotification);
-    addAndMakeVisible (preserveToggle);
-    addSwitches (settings.toggles);
+    addSlider (rateSlider, rateLabel, stored.mutationRate);
+    addSlider (strengthSlider, strengthLabel, stored.mutationStrength);
+    addSlider (reverbMixSlider, reverbMixLabel, stored.toggles.impactReverbMix);
+    addSwitches();
 
     errorLabel.setColour (juce::Label::textColourId, juce::Colours::orange);
     addAndMakeVisible (errorLabel);
@@ -34,7 +30,7 @@ VariationOptionsDialog::VariationOptionsDialog()
     cancelButton.onClick = [this] { close(); };
     addAndMakeVisible (okButton);
     addAndMakeVisible (cancelButton);
-    setSize (640, 572);
+    setSize (640, 516);
 }
 
 void VariationOptionsDialog::showDialog (juce::Component* centreAround)
@@ -63,10 +59,13 @@ void VariationOptionsDialog::addSlider (juce::Slider& slider, juce::Label& label
     label.attachToComponent (&slider, true);
 }
 
-void VariationOptionsDialog::addSwitches (const EffectToggles& toggles)
+void VariationOptionsDialog::addSwitches()
 {
     for (const auto& effect : EffectSwitch::all())
     {
+        if (effect.label == nullptr)
+            continue;
+
         if (groups.isEmpty() || groups.getLast()->heading.getText() != effect.group)
         {
             auto& heading = groups.add (new Group())->heading;
@@ -76,10 +75,9 @@ void VariationOptionsDialog::addSwitches (const EffectToggles& toggles)
             addAndMakeVisible (heading);
         }
 
-        auto* toggle = switches.add (new juce::ToggleButton (effect.label));
+        auto* toggle = groups.getLast()->switches.add (new Switch (effect));
         toggle->setTitle (juce::String (effect.group) + " " + effect.label);
-        toggle->setToggleState (toggles.*effect.field, juce::dontSendNotification);
-        groups.getLast()->switches.push_back (toggle);
+        toggle->setToggleState (stored.toggles.*effect.field, juce::dontSendNotification);
         addAndMakeVisible (toggle);
     }
 }
@@ -87,11 +85,12 @@ void VariationOptionsDialog::addSwitches (const EffectToggles& toggles)
 //==============================================================================
 VariationSettings VariationOptionsDialog::getShownSettings() const
 {
-    VariationSettings settings { engineBox.getText(), rateSlider.getValue(), strengthSlider.getValue(), preserveToggle.getToggleState(), {} };
+    VariationSettings settings { engineBox.getText(), rateSlider.getValue(), strengthSlider.getValue(), stored.preserveADSR, stored.toggles };
     settings.toggles.impactReverbMix = reverbMixSlider.getValue();
 
-    for (int i = 0; i < switches.size(); ++i)
-        settings.toggles.*EffectSwitch::all()[(size_t) i].field = switches[i]->getToggleState();
+    for (const auto* group : groups)
+        for (const auto* toggle : group->switches)
+            settings.toggles.*toggle->field = toggle->getToggleState();
 
     return settings;
 }
@@ -124,10 +123,10 @@ void VariationOptionsDialog::paint (juce::Graphics& g)
 
 void VariationOptionsDialog::resized()
 {
-    constexpr size_t numColumns = 3;
+    constexpr int numColumns = 3;
     auto area = getLocalBounds().reduced (margin);
 
-    for (auto* control : std::initializer_list<Component*> { &engineBox, &rateSlider, &strengthSlider, &reverbMixSlider, &preserveToggle })
+    for (auto* control : std::initializer_list<Component*> { &engineBox, &rateSlider, &strengthSlider, &reverbMixSlider })
         control->setBounds (area.removeFromTop (rowHeight + rowGap).withHeight (rowHeight).withTrimmedLeft (labelWidth));
 
     auto buttonRow = area.removeFromBottom (rowHeight + 2);
@@ -140,12 +139,12 @@ void VariationOptionsDialog::resized()
         group->heading.setBounds (area.removeFromTop (rowHeight + rowGap / 2).removeFromBottom (switchHeight));
         juce::Rectangle<int> row;
 
-        for (size_t i = 0; i < group->switches.size(); ++i)
+        for (int i = 0; i < group->switches.size(); ++i)
         {
             if (i % numColumns == 0)
                 row = area.removeFromTop (switchHeight);
 
-            group->switches[i]->setBounds (row.removeFromLeft (area.getWidth() / (int) numColumns));
+            group->switches[i]->setBounds (row.removeFromLeft (area.getWidth() / numColumns));
         }
     }
 }

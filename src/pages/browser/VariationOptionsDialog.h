@@ -20,25 +20,31 @@ public:
     void resized() override;
 
 private:
+    struct Switch : juce::ToggleButton
+    {
+        explicit Switch (const EffectSwitch& effect) : ToggleButton (effect.label), field (effect.field) {}
+
+        bool EffectToggles::*const field;
+    };
+
     /** The switches of one engine under their heading. */
     struct Group
     {
         juce::Label heading;
-        std::vector<juce::ToggleButton*> switches;
+        juce::OwnedArray<Switch> switches;
     };
 
     void addSlider (juce::Slider& slider, juce::Label& label, double value);
-    void addSwitches (const EffectToggles& toggles);
+    void addSwitches();
     VariationSettings getShownSettings() const;
     void accept();
     void close();
 
-    juce::Label engineLabel { {}, "Default Engine" }, rateLabel { {}, "Mutation Rate" }, strengthLabel { {}, "Mutation Strength" };
+    const VariationSettings stored = VariationSettings::load ("dynamic"); ///< What has no control here is saved as it was.
+    juce::Label engineLabel { {}, "Default Engine" }, rateLabel { {}, "Simple Mutation Rate" }, strengthLabel { {}, "Simple Mutation Strength" };
     juce::Label reverbMixLabel { {}, "Impact Reverb Mix" }, errorLabel;
     juce::ComboBox engineBox;
     juce::Slider rateSlider, strengthSlider, reverbMixSlider;
-    juce::ToggleButton preserveToggle { "Preserve ADSR" };
-    juce::OwnedArray<juce::ToggleButton> switches; ///< In the order of EffectSwitch::all().
     juce::OwnedArray<Group> groups;
     juce::TextButton okButton { "OK" }, cancelButton { "Cancel" };
 

@@ -1,5 +1,6 @@
 #include "variations/engines/creative/FrequencyAwareReverb.h"
 #include "core/TaggedLog.h"
+#include "variations/engines/EngineSupport.h"
 #include "variations/engines/creative/DrumCharacter.h"
 
 namespace kv5
@@ -13,6 +14,7 @@ constexpr TaggedLog logLine { "[CREATIVE] [FreqAwareReverb] " };
 constexpr double tapSeconds[] { 0.029, 0.037, 0.041, 0.043, 0.047, 0.053, 0.059, 0.061, 0.067, 0.071, 0.073, 0.079 };
 constexpr float tapGain = 0.4f;
 constexpr double wetGain = 1.5;
+constexpr double lowestWetHz = 20.0;
 
 void addComb (float* wet, const float* dry, int length, int delay, float feedback)
 {
@@ -53,6 +55,9 @@ void FrequencyAwareReverb::applySimpleReverb (juce::AudioBuffer<float>& buffer, 
 
         for (const auto seconds : tapSeconds)
             addComb (wet.data(), samples, length, (int) (size * sampleRate * seconds), feedback);
+
+        // All combs peak at 0 Hz, where the least offset of the source would grow to push the waveform off its line.
+        engine::applyFilter (engine::highPass (lowestWetHz, sampleRate), wet.data(), length);
 
         for (size_t i = 0; i < wet.size(); ++i)
             samples[i] = (float) juce::jmap<double> (mix, samples[i], wetGain * wet[i]);

@@ -35,6 +35,11 @@ void replaceByReverb (juce::AudioBuffer<float>& buffer, float roomSize, float da
     logDetail ("JUCE Reverb configured - roomSize=" + fixed (roomSize, 2) + ", damping=" + fixed (damping, 2)
                + ", wetLevel=1.0 (100% wet for manual blend)");
 
+    // The reverb rounds its feedback against denormals, which leaves a steady noise. A swell comes in quiet enough to drown in it.
+    const auto peak = engine::peakOf (buffer);
+    const auto level = peak >= std::numeric_limits<float>::min() ? std::min (peak, 1.0f) : 1.0f;
+    buffer.applyGain (1.0f / level);
+
     if (buffer.getNumChannels() >= 2)
     {
         reverb.processStereo (buffer.getWritePointer (0), buffer.getWritePointer (1), buffer.getNumSamples());
@@ -45,6 +50,8 @@ void replaceByReverb (juce::AudioBuffer<float>& buffer, float roomSize, float da
         reverb.processMono (buffer.getWritePointer (0), buffer.getNumSamples());
         logDetail ("Processed MONO reverb");
     }
+
+    buffer.applyGain (level);
 }
 
 void echo (float* samples, int numSamples, int delay, double feedback, float wetGain)
