@@ -101,6 +101,25 @@ struct RhythmicPatternDatabaseTests : juce::UnitTest
             for (int drum = 0; drum <= (int) DrumCategory::Perc; ++drum)
                 expect (database.getPatternsByGrid (genre, (DrumCategory) drum, RhythmicType::Foundation, 16).size() >= 2,
                         RhythmicPatternDatabase::makeKey (genre, (DrumCategory) drum, RhythmicType::Foundation));
+
+        beginTest ("a shipped groove keeps time on the hi-hat, and counts on no velocities, which are not played");
+
+        for (const auto& genre : genres)
+        {
+            juce::StringArray names;
+
+            for (int drum = 0; drum <= (int) DrumCategory::Perc; ++drum)
+            {
+                for (const auto& row : database.getAllPatternsForGenre (genre, (DrumCategory) drum))
+                {
+                    names.add (row.name);
+                    expect (std::all_of (row.velocities.begin(), row.velocities.end(), [] (int velocity) { return velocity == 0 || velocity == 100; }), row.name);
+                }
+            }
+
+            for (const auto& name : names)
+                expect (names.contains (name.replace ("_Kick", "_HiHat")), name);
+        }
     }
 
     void testSearch()
