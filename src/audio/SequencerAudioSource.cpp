@@ -200,12 +200,10 @@ void SequencerAudioSource::scheduleStep (int row, int step)
     const auto start = getStepStart (step);
     const auto stepLength = (float) schedule.stepLength();
 
-    for (const auto& [position, velocity] : RollCalculator::calculateTriggers (details.rollStyle, details.rollCount, details.velocity,
-                                                                               details.velocityShape, details.rollIntensity))
+    for (const auto& [position, velocity] : details.getHits())
     {
-        juce::ignoreUnused (velocity);
         const auto beat = (step + getSwingDelay (step) + position) * config.beatsPerBar / config.stepsPerBar;
-        schedule.triggers.push_back ({ start + (int) (stepLength * position), beat, row });
+        schedule.triggers.push_back ({ start + (int) (stepLength * position), beat, row, velocity });
     }
 }
 
@@ -338,7 +336,7 @@ int SequencerAudioSource::fireDueTriggers() noexcept
     }
 
     for (; nextTrigger < triggers.size() && triggers[nextTrigger].samplePosition <= loopPosition; ++nextTrigger)
-        triggerVoice (triggers[nextTrigger].row);
+        triggerVoice (triggers[nextTrigger].row, triggers[nextTrigger].velocity);
 
     return (nextTrigger < triggers.size() ? std::min (triggers[nextTrigger].samplePosition, loopLength) : loopLength) - loopPosition;
 }
@@ -364,7 +362,7 @@ void SequencerAudioSource::reportStep (int samplePosition) noexcept
     }
 }
 
-void SequencerAudioSource::triggerVoice (int rowIndex) noexcept
+void SequencerAudioSource::triggerVoice (int rowIndex, float velocity) noexcept
 {
     const auto& row = playback->rows[(size_t) rowIndex];
 
@@ -383,7 +381,7 @@ void SequencerAudioSource::triggerVoice (int rowIndex) noexcept
                           },
                           { (double) rowIndex, sampleRate, deviceRate, ratio, (double) row.volume });
 
-    takeVoice() = { { playback, row.sample.buffer.get() }, 0.0, ratio, row.volume, row.pan };
+    takeVoice() = { { playback, row.sample.buffer.get() }, 0.0, ratio, row.volume * velocity, row.pan };
 }
 
 SequencerAudioSource::Voice& SequencerAudioSource::takeVoice() noexcept

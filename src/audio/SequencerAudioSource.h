@@ -79,12 +79,13 @@ public:
     bool isPlaying() const noexcept { return playing; }
 
 private:
-    /** A hit of the loop. Rows play at their own volume, whatever the velocity of the step. */
+    /** A hit of the loop. */
     struct ScheduledTrigger
     {
         int samplePosition;
         double beat; ///< The same place, not rounded and whatever the tempo.
         int row;
+        float velocity; ///< Scales the row's volume.
     };
 
     struct Schedule
@@ -148,7 +149,7 @@ private:
     void rewind() noexcept;
     void stopVoices() noexcept;
     int fireDueTriggers() noexcept;
-    void triggerVoice (int row) noexcept;
+    void triggerVoice (int row, float velocity) noexcept;
     Voice& takeVoice() noexcept;
     void renderVoices (const juce::AudioSourceChannelInfo& info) noexcept;
     void reportStep (int samplePosition) noexcept;

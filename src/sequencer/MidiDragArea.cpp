@@ -15,6 +15,12 @@ void MidiDragArea::setMidiFilePath (const juce::String& path)
         logLine ("MIDI file updated: " + path);
 }
 
+void MidiDragArea::mouseDown (const juce::MouseEvent& event)
+{
+    DragOutArea::mouseDown (event);
+    juce::NullCheckedInvocation::invoke (onPress);
+}
+
 void MidiDragArea::mouseDrag (const juce::MouseEvent& event)
 {
     if (hasMidiFile_)

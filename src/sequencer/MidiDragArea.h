@@ -11,10 +11,14 @@ class MidiDragArea : public DragOutArea
 public:
     MidiDragArea();
 
+    /** Comes before every drag: the last moment to change the file. */
+    std::function<void()> onPress;
+
     /** Empty when there is nothing to drag. */
     void setMidiFilePath (const juce::String& path);
     bool hasMidiFile() const noexcept { return hasMidiFile_; }
 
+    void mouseDown (const juce::MouseEvent&) override;
     void mouseDrag (const juce::MouseEvent&) override;
 
 private:

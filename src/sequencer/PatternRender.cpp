@@ -65,15 +65,13 @@ namespace
             if (! row.isOn (step))
                 continue;
 
-            const auto& detail = row.details[(size_t) step];
-
-            for (const auto& hit : RollCalculator::calculateTriggers (detail.rollStyle, detail.rollCount, detail.velocity, detail.velocityShape, detail.rollIntensity))
+            for (const auto& [position, velocity] : row.details[(size_t) step].getHits())
             {
-                const auto start = (int) ((step + (step % 2 != 0 ? swingShift : 0.0) + hit.first) * framesPerStep);
+                const auto start = (int) ((step + (step % 2 != 0 ? swingShift : 0.0) + position) * framesPerStep);
                 const auto numFrames = std::min (mix.getNumSamples() - start, sample.getNumSamples());
 
                 for (int channel = 0; channel < numChannels && numFrames > 0; ++channel)
-                    mix.addFrom (channel, start, sample, channel, 0, numFrames, row.getGain());
+                    mix.addFrom (channel, start, sample, channel, 0, numFrames, row.getGain() * velocity);
             }
         }
     }

@@ -67,13 +67,9 @@ SequencerControlPanel::~SequencerControlPanel()
 
 void SequencerControlPanel::fillTimingSection()
 {
-    // Small enough for a tempo with three decimals.
-    tempoEditor.setFont (juce::Font (11.0f));
-    tempoEditor.setIndents (1, 0);
-    tempoEditor.setJustification (juce::Justification::centred);
-    tempoEditor.setInputRestrictions (6, "0123456789.");
-    tempoEditor.setSelectAllWhenFocused (true);
-    tempoEditor.setText ("120", false);
+    // Else the focus would stay in the tempo field after a click on a drag area or on the slider.
+    setWantsKeyboardFocus (true);
+    timingSection_.content.setWantsKeyboardFocus (true);
 
     addNumbers (barsBox, { 1, 2, 4 }, 1);
     addNumbers (gridBox, { 4, 8, 12, 16 }, 16);

@@ -2,6 +2,7 @@
 
 #include "sequencer/Accordion.h"
 #include "sequencer/MidiDragArea.h"
+#include "sequencer/TempoField.h"
 #include "sequencer/WaveDragArea.h"
 
 namespace kv5
@@ -23,7 +24,7 @@ public:
 
     MidiDragArea midiDragArea;
     WaveDragArea waveDragArea;
-    juce::TextEditor tempoEditor;
+    TempoField tempoEditor;
     juce::ComboBox barsBox, gridBox; ///< Their ids are the numbers of bars and of steps per bar.
     juce::ComboBox bufferBox;        ///< Never shown. Its ids are the sizes.
     juce::Slider swingSlider, variationSlider;

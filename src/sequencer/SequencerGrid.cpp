@@ -61,21 +61,16 @@ void SequencerRow::removeRoll (int step)
     details[(size_t) step].rollCount = 1;
 }
 
-void SequencerRow::clearCells()
-{
-    std::fill (cells.begin(), cells.end(), 0);
-}
-
 void SequencerRow::reset()
 {
-    clearCells();
+    std::fill (cells.begin(), cells.end(), 0);
     std::fill (details.begin(), details.end(), StepData());
 }
 
 void SequencerRow::overwrite (const StepRow& steps, int firstStep)
 {
-    if (hasStep (firstStep))
-        std::copy_n (steps.begin(), std::min ((int) steps.size(), getNumSteps() - firstStep), cells.begin() + firstStep);
+    for (int index = 0; index < (int) steps.size() && hasStep (firstStep + index); ++index)
+        setCell (firstStep + index, steps[(size_t) index] != 0);
 }
 
 int SequencerRow::tile (const RhythmicPattern& pattern)

@@ -33,13 +33,10 @@ struct SequencerRow
     void setCell (int step, bool on);
     void removeRoll (int step);
 
-    /** The details stay. */
-    void clearCells();
-
     /** Rests with plain details. */
     void reset();
 
-    /** Takes the bytes from `firstStep` on, as far as both reach. The details stay. */
+    /** Sets the cells from `firstStep` on, as far as both reach. A roll stays where its cell stays on. */
     void overwrite (const StepRow& steps, int firstStep = 0);
 
     /** Repeats the pattern and its rolls over the whole row. Returns the number of rolls. */

@@ -123,10 +123,9 @@ public:
     void setRows (int count, const juce::StringArray& names);
     void addTrackRow (const DrumTrack& track);
     void removeRow (int row);
-
-    /** The volumes stay where they are. */
     void swapRows (int first, int second);
 
+    /** The category follows, and with it what is generated and populated for the row. */
     void setRowPatternRole (int row, PatternRole role);
     void toggleRowLock (int row);
     void toggleRowSolo (int row);
@@ -221,7 +220,7 @@ public:
 
     void regenerateMidiFile();
 
-    /** File() while the grid is empty. */
+    /** File() while the grid is empty. Its notes are those of the last edit of the grid or press on "Drag MIDI". */
     const juce::File& getMidiFile() const noexcept { return midiFile_.getFile(); }
 
     bool canRenderPattern() const;
@@ -298,6 +297,7 @@ private:
 
     // Layout
     void createButtons();
+    void connectTempoField();
     void connectControls();
     void showShapeInControls();
     void showTempo (int numDecimals);
@@ -332,7 +332,7 @@ private:
     void fadeHighlights();
 
     // Editing
-    bool pressLabel (juce::Point<int> position);
+    bool pressLabel (const juce::MouseEvent&);
     void applyPaintValue (SequencerGeometry::Cell cell);
     void openPopupAt (const juce::MouseEvent&);
     void pressTopHandle (const juce::MouseEvent&);

@@ -32,7 +32,7 @@ void StepSequencerComponent::mouseDown (const juce::MouseEvent& event)
     if (getGeometry().topHandleBounds().contains (event.getPosition()))
         return pressTopHandle (event);
 
-    if (pressLabel (event.getPosition()) || isPopupClick (event))
+    if (pressLabel (event) || isPopupClick (event))
         return;
 
     if (isShowing())
@@ -75,16 +75,16 @@ void StepSequencerComponent::applyPaintValue (SequencerGeometry::Cell cell)
     juce::NullCheckedInvocation::invoke (onCellToggled, cell.row, cell.step, paintValue_);
 }
 
-bool StepSequencerComponent::pressLabel (juce::Point<int> position)
+bool StepSequencerComponent::pressLabel (const juce::MouseEvent& event)
 {
-    const auto row = rowAtPosition (position);
-    const auto part = grid_.hasRow (row) ? getGeometry().labelPartAt (position.x) : LabelPart::None;
+    const auto row = rowAtPosition (event.getPosition());
+    const auto part = grid_.hasRow (row) ? getGeometry().labelPartAt (event.x) : LabelPart::None;
 
     if (part == LabelPart::Lock)
     {
         toggleRowLock (row);
     }
-    else if (part == LabelPart::Solo)
+    else if (part == LabelPart::Solo && ! isPopupClick (event))
     {
         toggleRowSolo (row);
     }

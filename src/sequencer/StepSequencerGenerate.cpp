@@ -30,8 +30,8 @@ namespace
         auto& source = PatternSource::getInstance();
         const auto pattern = source.getRandomPattern (genre.toStdString(), category, RhythmicType::Foundation, 0, PatternSource::usualUserPatternProb);
 
-        // Every shipped pattern has a genre, so none answers before one is chosen.
-        return pattern.steps.empty() && genre.isEmpty() ? source.getRandomPattern (fallbackGenre, category, RhythmicType::Foundation, 0, 0.0f) : pattern;
+        // No shipped pattern answers before a genre is chosen, nor for one of the user's own.
+        return pattern.steps.empty() ? source.getRandomPattern (fallbackGenre, category, RhythmicType::Foundation, 0, 0.0f) : pattern;
     }
 
     juce::String describeRolls (int numRolls)
@@ -100,7 +100,6 @@ bool StepSequencerComponent::generateRow (int index)
     if (pattern.steps.empty())
     {
         logLine ("    No pattern found for category: " + categoryName);
-        row.clearCells();
         return false;
     }
 
@@ -143,10 +142,7 @@ void StepSequencerComponent::generateChannel (int row, DrumCategory category)
 
     if (const auto pattern = pickPattern (selectedGenre_, category); pattern.steps.empty() || ! grid_.hasRow (row))
     {
-        logLine ("  No pattern found, clearing row");
-
-        if (grid_.hasRow (row))
-            grid_[row].clearCells();
+        logLine ("  No pattern found, keeping row");
     }
     else
     {
@@ -165,6 +161,9 @@ void StepSequencerComponent::generateForCategory (DrumCategory category)
 
     const auto steps = EnhancedPatternLibrary::generateCategoryPattern (selectedGenre_.isEmpty() ? fallbackGenre : selectedGenre_, category,
                                                                         (GridType) getNumSteps(), variationAmount_);
+
+    if (countHits (steps) == 0)
+        return logLine ("No pattern found, keeping rows");
 
     for (int row = 0; row < getNumRows(); ++row)
     {
@@ -217,7 +216,7 @@ void StepSequencerComponent::clearUnlockedRows()
 
     for (auto& row : grid_.rows)
         if (! row.locked)
-            row.clearCells();
+            row.reset();
 
     cellsChanged();
 }

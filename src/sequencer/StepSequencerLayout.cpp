@@ -28,6 +28,7 @@ StepSequencerComponent::StepSequencerComponent() : controlsPanel_ (std::make_uni
     addChildComponent (scrollBar_);
 
     createButtons();
+    connectTempoField();
     connectControls();
     connectWaveDragArea();
     initialise ({});
@@ -36,6 +37,7 @@ StepSequencerComponent::StepSequencerComponent() : controlsPanel_ (std::make_uni
 StepSequencerComponent::~StepSequencerComponent()
 {
     stopTimer();
+    controlsPanel_->tempoEditor.onTempoTyped = nullptr; // the field loses the focus as the panel comes apart
 }
 
 void StepSequencerComponent::initialise (const Config& config)
@@ -91,19 +93,26 @@ void StepSequencerComponent::createButtons()
     addChildComponent (populateButton_);
 }
 
+void StepSequencerComponent::connectTempoField()
+{
+    auto& field = controlsPanel_->tempoEditor;
+    field.showTempo (getTempo());
+    field.onSpaceKey = [this] { handleKeyPress (juce::KeyPress (juce::KeyPress::spaceKey)); };
+
+    field.onTempoTyped = [this, &field] (double bpm)
+    {
+        changeTempo (bpm > 0.0 ? bpm : tempoOfEmptyField);
+        field.showTempo (getTempo());
+        pushPattern();
+    };
+}
+
 void StepSequencerComponent::connectControls()
 {
     auto& panel = *controlsPanel_;
 
-    panel.tempoEditor.onTextChange = [this, &panel]
-    {
-        const auto typed = panel.tempoEditor.getText().trim().getDoubleValue();
-        changeTempo (typed > 0.0 ? typed : tempoOfEmptyField);
-
-        // A number that is still being typed would race or crawl.
-        if (typed == getTempo())
-            pushPattern();
-    };
+    // Not with every new sample: each takes one of the sampler's notes for good, and Populate tries dozens.
+    panel.midiDragArea.onPress = [this] { regenerateMidiFile(); };
 
     panel.barsBox.onChange = [this, &panel]
     {
@@ -153,7 +162,7 @@ void StepSequencerComponent::showShapeInControls()
 
 void StepSequencerComponent::showTempo (int numDecimals)
 {
-    controlsPanel_->tempoEditor.setText (juce::String (getTempo(), numDecimals), false);
+    controlsPanel_->tempoEditor.showTempo (getTempo(), numDecimals);
 }
 
 void StepSequencerComponent::updateSectionPreviews()

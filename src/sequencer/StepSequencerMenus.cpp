@@ -80,7 +80,7 @@ void StepSequencerComponent::showRowMenu (int row)
     juce::PopupMenu roleMenu, menu;
 
     for (const auto role : roles)
-        roleMenu.addItem (firstRoleItem + (int) role, PatternLibrary::getRoleName (role), true, role == getRowPatternRole (row));
+        roleMenu.addItem (firstRoleItem + (int) role, PatternLibrary::getRoleName (role), true, PatternLibrary::roleToCategory (role) == getRowCategory (row));
 
     menu.addSubMenu ("Generate as", roleMenu);
     menu.addSeparator();

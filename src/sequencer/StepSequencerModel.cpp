@@ -220,8 +220,7 @@ void StepSequencerComponent::swapRows (int first, int second)
         return;
 
     std::swap (grid_[first], grid_[second]);
-    std::swap (grid_[first].volumeDb, grid_[second].volumeDb);
-    repaint();
+    rowsChanged();
     pushPattern();
 }
 
@@ -231,6 +230,7 @@ void StepSequencerComponent::setRowPatternRole (int row, PatternRole role)
         return;
 
     grid_[row].role = role;
+    grid_[row].setCategory (PatternLibrary::roleToCategory (role));
     logLine ("Row " + juce::String (row) + " pattern role set to: " + PatternLibrary::getRoleName (role));
 }
 

@@ -145,15 +145,15 @@ void StepSequencerComponent::playRoll (int row, const StepData& detail)
     // A roll lasts one step of the grid that it was made in.
     const auto spanMs = detail.sourceStepCount != 0 ? (double) stepIntervalMs_ * getNumSteps() / detail.sourceStepCount : stepIntervalMs_;
 
-    const auto playHit = [editor = SafePointer (this), row, file = getFileForRow (row), gain = getRowVolume (row)]
+    for (const auto& [position, velocity] : detail.getHits())
     {
-        if (editor != nullptr)
-            juce::NullCheckedInvocation::invoke (editor->onPlayRowSample, row, file, gain, centrePan);
-    };
+        const auto playHit = [editor = SafePointer (this), row, file = getFileForRow (row), gain = getRowVolume (row) * velocity]
+        {
+            if (editor != nullptr)
+                juce::NullCheckedInvocation::invoke (editor->onPlayRowSample, row, file, gain, centrePan);
+        };
 
-    for (const auto& hit : RollCalculator::calculateTriggers (detail.rollStyle, detail.rollCount, detail.velocity, detail.velocityShape, detail.rollIntensity))
-    {
-        if (const auto delayMs = (int) (hit.first * spanMs); delayMs > 0)
+        if (const auto delayMs = (int) (position * spanMs); delayMs > 0)
             callAfterDelay (delayMs, playHit);
         else
             playHit();

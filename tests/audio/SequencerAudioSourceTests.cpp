@@ -150,6 +150,25 @@ struct SequencerAudioSourceTests : juce::UnitTest
             }
         }
 
+        beginTest ("the hits of a roll follow its shape and intensity, and a plain hit has the row's volume");
+        {
+            SequencerAudioSource source;
+            auto data = row ({ 0, 1 }, click());
+            data.volume = 0.5f;
+            data.stepData.resize (2);
+            data.stepData[0].rollStyle = kv5::RollStyle::Roll;
+            data.stepData[0].rollCount = 2;
+            data.stepData[0].velocityShape = kv5::VelocityShape::Decay;
+            data.stepData[0].rollIntensity = 0.5f;
+            data.stepData[1].velocity = 0.1f;
+            source.prepareToPlay (1, deviceRate);
+            source.setPattern ({ data }, {});
+            source.start();
+
+            const auto heard = play (source, 6000);
+            expectSamples ({ heard[0], heard[2756], heard[5512] }, { 0.5f, 0.35f, 0.5f });
+        }
+
         testChangesWhilePlaying();
 
         beginTest ("a sample plays at its own rate, with its row's gain and pan, and fades against clicks");

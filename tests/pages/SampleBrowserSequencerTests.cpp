@@ -185,6 +185,21 @@ struct SampleBrowserSequencerTests : juce::UnitTest
                                               { DrumCategory::Kick, juce::File() } })
             expect (editor.onRequestSampleForCategory (category) == file);
 
+        beginTest ("a loop is never picked, whatever the classifier takes it for");
+        const auto named = browser.addSample ("LOOP_1.wav", pulse (0.5f)), unnamed = browser.addSample ("break.wav", pulse (0.5f));
+        browser.show ({ named, unnamed });
+        page.analysisCache_[unnamed.getFullPathName()].subType = DrumAnalyzer::DrumSubType::LongSample;
+        expect (editor.onRequestSampleForCategory (DrumCategory::Other) == juce::File());
+
+        for (const auto& loop : { named, unnamed })
+        {
+            page.mlResultsByPath_[loop.getFullPathName()].category = DrumCategory::Snare;
+            page.mlResultsByPath_[loop.getFullPathName()].confident = true;
+        }
+
+        expect (editor.onRequestSampleForCategory (DrumCategory::Snare) == juce::File());
+        browser.show ({ moved, clap });
+
         beginTest ("a listed sample is edited with its index, any other as a plain file");
         juce::var request;
         juce::File opened;

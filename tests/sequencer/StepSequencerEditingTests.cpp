@@ -43,6 +43,7 @@ struct StepSequencerEditingTests : juce::UnitTest
     void runTest() override
     {
         testShape();
+        testTempoField();
         testPointer();
         testMenus();
         testDrops();
@@ -82,12 +83,53 @@ struct StepSequencerEditingTests : juce::UnitTest
         editor.setBars (2);
         expectEquals (editor.getNumSteps(), 2);
 
-        for (const auto& [typed, tempo] : { std::pair ("9999", 400.0), std::pair ("", 120.0), std::pair ("15", 20.0), std::pair ("97.5", 97.5) })
+        beginTest ("a clearing or a generated beat takes the rolls of the cells that it switches off");
+        editor.setBars (1);
+        editor.setSteps (16);
+        editor.applyRollToCell (0, 1, makeRoll (3));
+        editor.clearUnlockedRows();
+        editor.setCell (0, 1, true);
+        expect (! editor.getStepData (0, 1).hasRoll());
+
+        for (int step = 0; step < 4; ++step)
+            editor.applyRollToCell (0, step, makeRoll (3));
+
+        editor.onBarGenerate (0, BarPatternGenerator::Mode::Break);
+
+        for (int step = 0; step < 4; ++step)
+            expect (editor.getStepData (0, step).hasRoll() == editor.getCell (0, step));
+    }
+
+    void testTempoField()
+    {
+        beginTest ("a typed tempo counts on Return, on leaving the field and on Space, which plays; the field then shows what is in force");
+        SequencerFixture editor;
+        auto& field = editor.getPanel().tempoEditor;
+        const auto press = [&] (int key) { field.keyPressed (juce::KeyPress (key, {}, (juce::juce_wchar) key)); };
+        const std::function<void()> enter = [&] { press (juce::KeyPress::returnKey); }, space = [&] { press (juce::KeyPress::spaceKey); };
+        const std::function<void()> leave = [&] { field.focusLost (juce::Component::focusChangedByMouseClick); };
+
+        for (const auto& [typed, finish, inForce] : { std::tuple ("500", enter, "400"), { "", enter, "120" }, { "15", leave, "20" }, { "97.5", space, "97.5" } })
         {
-            editor.getPanel().tempoEditor.setText (typed, false);
-            editor.getPanel().tempoEditor.onTextChange();
-            expectEquals (editor.getTempo(), tempo);
+            const auto tempoBefore = editor.getTempo();
+            editor.numPushes = 0;
+            field.clear();
+
+            for (const auto digit : juce::String (typed))
+                press ((int) digit);
+
+            deliverPostedMessages();
+            expect (editor.getTempo() == tempoBefore && editor.numPushes == 0);
+            finish();
+            expect (editor.getTempo() == juce::String (inForce).getDoubleValue() && editor.numPushes == 1);
+            expectText (field.getText(), inForce);
         }
+
+        expect (editor.isPlaying());
+        editor.setTempo (93.4567);
+        field.selectAll();
+        space();
+        expect (! editor.isPlaying() && editor.getTempo() == 93.4567 && field.getText() == "93.457");
     }
 
     void testPointer()
@@ -146,11 +188,11 @@ struct StepSequencerEditingTests : juce::UnitTest
 
     void testMenus()
     {
-        beginTest ("a moved row leaves the volume behind, a removed one takes it along");
+        beginTest ("the row menu leaves the solo alone, and a row takes its volume along");
         SequencerFixture editor;
         const auto chooseInMenu = [&] (int row, int id)
         {
-            editor.click ({ 50, editor.cellBounds (row, 0).getCentreY() }, rightButton);
+            editor.click ({ editor.getFileForRow (row) == juce::File() ? 27 : 50, editor.cellBounds (row, 0).getCentreY() }, rightButton);
             std::exchange (editor.answerMenu, nullptr) (id);
         };
 
@@ -158,13 +200,14 @@ struct StepSequencerEditingTests : juce::UnitTest
         dragKnob (editor, 0, -20);
         chooseInMenu (0, 3);
         expectText (getNames (editor), "Snare Kick Hat Clap");
-        expect (editor.getCell (1, 5) && editor.getRowVolume (0) < 0.6f && editor.getRowVolume (1) == 1.0f);
+        expect (editor.getCell (1, 5) && editor.getRowVolume (0) == 1.0f && editor.getRowVolume (1) < 0.6f && ! editor.hasAnySoloed());
+        expectEquals (findWidgets<VolumeKnobButton> (editor)[1]->getVolumeDb(), -6.0f);
 
         chooseInMenu (0, 1);
         auto changedRow = -1;
         editor.onRowVolumeChanged = [&] (int row, float) { changedRow = row; };
         dragKnob (editor, 2, 5);
-        expect (getNames (editor) == "Kick Hat Clap" && editor.getRowVolume (0) == 1.0f && changedRow == 2);
+        expect (getNames (editor) == "Kick Hat Clap" && editor.getRowVolume (0) < 0.6f && changedRow == 2);
 
         beginTest ("the sample menu swaps, colours and removes a row's sample");
         auto& store = CustomCategoryManager::getInstance();

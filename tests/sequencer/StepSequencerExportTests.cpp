@@ -68,6 +68,14 @@ struct StepSequencerExportTests : juce::UnitTest
             editor.setCell (row, row, true);
 
         expectEquals (readNotes (editor.getMidiFile()), juce::String ("69:0-150 74:160-310 68:320-470"));
+
+        beginTest ("the dragged file has the notes of the samples that Populate left, and those it only tried take none");
+        auto numTried = 0;
+        editor.onRequestSampleForCategory = [&] (DrumCategory) { return editor.makeSample (juce::String (++numTried) + ".wav"); };
+        editor.populateTracks();
+        editor.populateTracks();
+        editor.getPanel().midiDragArea.mouseDown (mouseEventAt (editor.getPanel().midiDragArea, {}));
+        expectEquals (readNotes (editor.getMidiFile()), juce::String ("70:0-150 71:160-310 72:320-470"));
     }
 
     void testRender()
@@ -106,14 +114,15 @@ struct StepSequencerExportTests : juce::UnitTest
         grid[0].volumeDb = -6.0206f;
         grid[0].details[0].rollStyle = RollStyle::Roll;
         grid[0].details[0].rollCount = 2;
+        grid[0].details[0].velocityShape = VelocityShape::Decay;
         const auto heard = renderPattern (grid, {});
 
-        for (const auto& [frame, level] : { std::pair (4400, 0.2f), std::pair (4420, 0.0f), std::pair (11020, 0.0f), std::pair (11100, 0.2f) })
+        for (const auto& [frame, level] : { std::pair (4400, 0.2f), std::pair (4420, 0.0f), std::pair (11020, 0.0f), std::pair (11100, 0.08f) })
             expectWithinAbsoluteError (heard.getSample (1, frame), level, 0.001f);
 
         beginTest ("every edit that changes what is heard reaches the player");
         const std::function<void()> edits[] = { [&] { editor.setSteps (32); }, [&] { editor.setBars (2); }, [&] { editor.removeRow (0); },
-                                                [&] { editor.getPanel().tempoEditor.setText ("97", false); editor.getPanel().tempoEditor.onTextChange(); } };
+                                                [&] { editor.getPanel().tempoEditor.onTempoTyped (97.0); } };
 
         for (const auto& edit : edits)
         {

@@ -58,6 +58,27 @@ struct StepSequencerGenerateTests : juce::UnitTest
         SequencerFixture editor;
         editor.getPanel().generateButton.onClick();
         expect (pumpMessagesUntil ([&] { return editor.getRowText (0).contains ("x") && editor.getRowText (1).contains ("x"); }));
+
+        beginTest ("and in a genre that only the user's own patterns have");
+        PatternSet own;
+        own.genre = UserPatternDatabase::genreOfOwnPatterns;
+        editor.applyPatternSet (own);
+        editor.clearUnlockedRows();
+        editor.generatePattern();
+        expect (editor.getRowText (1).contains ("x") && editor.getRowText (2).contains ("x"));
+
+        beginTest ("a dropped row keeps its cells until it is told what to generate");
+        const juce::String byHand (".x.x.x.x.x.x.x.x");
+        editor.filesDropped ({ editor.makeSample ("shaker.wav").getFullPathName() }, 300, 299);
+        editor.setRowText (4, byHand);
+        editor.generatePattern();
+        editor.onChannelGenerate (4);
+        editor.generateForCategory (editor.getRowCategory (4));
+        expectEquals (editor.getRowText (4), byHand);
+
+        editor.setRowPatternRole (4, PatternRole::HiHat);
+        editor.onChannelGenerate (4);
+        expect (editor.getRowCategory (4) == DrumCategory::HiHat && editor.getRowText (4) != byHand && editor.getRowText (4).contains ("x"));
     }
 
     void testLearning()
@@ -84,7 +105,6 @@ struct StepSequencerGenerateTests : juce::UnitTest
             generated.insert (editor.getRowText (0));
         }
 
-        generated.erase ("................");
         expect (generated == std::set { kick });
 
         editor.onBarGenerate (1, BarPatternGenerator::Mode::Break);

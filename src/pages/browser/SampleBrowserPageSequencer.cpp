@@ -5,6 +5,7 @@
 #include "patterns/RandomChoice.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/OneShot.h"
+#include "pages/browser/SampleListing.h"
 
 namespace kv5
 {
@@ -156,14 +157,25 @@ void SampleBrowserPage::previewRoll (const juce::File& sample, const StepData& s
         return;
 
     const auto stepSeconds = 60.0 * beatsPerBar / (stepSequencer_->getTempo() * std::max (stepSequencer_->getStepsPerBar(), 1));
-    const auto hits = RollCalculator::calculateTriggers (step.rollStyle, step.rollCount, step.velocity, step.velocityShape, step.rollIntensity);
 
-    for (const auto& [position, velocity] : hits)
+    for (const auto& [position, velocity] : step.getHits())
         startVoice (makeVoice (shownVersionOf (sample), velocity, 0.5f, (int) std::lround (position * stepSeconds * getOutputRate())));
 }
 
 juce::File SampleBrowserPage::pickSampleOf (DrumCategory category) const
 {
+    // That is no kind of drum, but all that has none: loops, long recordings and what is yet to be analysed.
+    if (category == DrumCategory::Other)
+        return {};
+
+    // The classifier may take a whole break for a snare.
+    const auto mayBeLoop = [this] (const juce::File& file)
+    {
+        const auto analysis = analysisCache_.find (file.getFullPathName());
+        const auto isLong = analysis != analysisCache_.end() && analysis->second.subType == DrumAnalyzer::DrumSubType::LongSample;
+        return isNamedAsLoop (file) || (isLong && manuallyClassifiedPaths_.count (file.getFullPathName()) == 0);
+    };
+
     std::vector<juce::File> candidates;
 
     for (int index = 0; index < files_.size(); ++index)
@@ -173,7 +185,7 @@ juce::File SampleBrowserPage::pickSampleOf (DrumCategory category) const
         // The analysis counts claps among the snares; a sample that was classified as a clap is no more than that.
         const auto isSnareLike = own == DrumCategory::Clap && shownCategoryOf (files_[index].getFullPathName()) == DrumCategory::Unknown;
 
-        if (silentIndices_.count (index) == 0 && (own == category || (category == DrumCategory::Snare && isSnareLike)))
+        if (silentIndices_.count (index) == 0 && (own == category || (category == DrumCategory::Snare && isSnareLike)) && ! mayBeLoop (files_[index]))
             candidates.push_back (files_[index]);
     }
 
