@@ -139,7 +139,7 @@ public:
 
     //==============================================================================
     std::atomic<bool> mono { false };       ///< A note silences everything before it sounds.
-    std::atomic<bool> sampleGate { false }; ///< A note-off ends sounds that don't loop.
+    std::atomic<bool> sampleGate { false }; ///< A note-off ends its note's sounds.
     std::atomic<bool> loopGate { false };   ///< Slots loop, and a note-off ends sounds that loop.
 
     void handleNoteOn (int channel, int note, float velocity);
@@ -147,6 +147,9 @@ public:
 
     /** Plays audio that belongs to no note, so no note-off ends it. */
     void playBufferDirect (SharedBuffer buffer, double sampleRate, float gain, bool loop);
+
+    /** The same for a piece of an arrangement, which brings its own fades. What sounded so far fades out; null does only that. */
+    void playInPlaceOfAll (SharedBuffer buffer, double sampleRate);
     void stopAllVoices();
     void killAllVoices();
     void killVoicesForNote (int note);
@@ -167,8 +170,11 @@ public:
     double getSModeTransportPositionSeconds() const;
     bool isSModeTransportRunning() const noexcept { return smodeTransport.isRunning(); }
 
-    /** Lets the transport begin again at its end instead of stopping there. */
+    /** Lets the transport begin again at its end instead of stopping there, and the segments of a note repeat. */
     std::atomic<bool> smodeLoopEnabled { false };
+
+    /** Ends the sounds of all notes that repeat. */
+    void stopLoopingNotes();
 
 private:
     /** A decoded buffer with its rate. */
@@ -227,6 +233,7 @@ private:
 
     bool playSegments (int note, float velocity);
     void playSlot (int note, float velocity);
+    void playDirect (const SampleVoices::Sound& sound);
     void silenceAll();
 
     EventBus ownBus;

@@ -49,8 +49,8 @@ bool MidiMappingService::playSegments (int note, float velocity)
             {
                 hasSegments = true;
                 const auto& segment = *model.getSegment (stem, index);
-                const SampleVoices::Sound sound { model.getStem (stem)->audio, sampleRate, velocity, segment.effects.loop, note,
-                                                  { segment.startSample, segment.endSample } };
+                const SampleVoices::Sound sound { model.getStem (stem)->audio, sampleRate, velocity, segment.effects.loop || smodeLoopEnabled,
+                                                  note, { segment.startSample, segment.endSample } };
 
                 if (model.isStemAudible (stem) && ! sound.getPlayedFrames().isEmpty())
                     started.push_back ({ stem, index, sound });
@@ -105,7 +105,7 @@ void MidiMappingService::handleNoteOff (int, int note)
     if (loopGate || sampleGate)
         forgetWaitingNotes (note, note + 1);
 
-    if (! voices.stopNote (note, loopGate, sampleGate))
+    if (! voices.stopNote (note, loopGate || sampleGate, sampleGate))
         return;
 
     std::vector<std::pair<int, int>> segments;
@@ -123,13 +123,26 @@ void MidiMappingService::handleNoteOff (int, int note)
 //==============================================================================
 void MidiMappingService::playBufferDirect (SharedBuffer buffer, double sampleRate, float gain, bool loop)
 {
-    if (! SampleVoices::isPlayable (buffer.get(), sampleRate))
+    playDirect ({ std::move (buffer), sampleRate, gain, loop });
+}
+
+void MidiMappingService::playInPlaceOfAll (SharedBuffer buffer, double sampleRate)
+{
+    forgetWaitingNotes (0, numNotes);
+    voices.fadeOutAll();
+
+    SampleVoices::Sound sound { std::move (buffer), sampleRate };
+    sound.hasOwnFades = true;
+    playDirect (sound);
+}
+
+void MidiMappingService::playDirect (const SampleVoices::Sound& sound)
+{
+    if (! SampleVoices::isPlayable (sound.buffer.get(), sound.sampleRate))
         return;
 
-    const auto numFrames = buffer->getNumSamples();
-    voices.start ({ std::move (buffer), sampleRate, gain, loop });
-
-    juce::Logger::writeToLog ("[MidiMapping] playBufferDirect: samples=" + juce::String (numFrames) + " looping=" + yesOrNo (loop));
+    voices.start (sound);
+    juce::Logger::writeToLog ("[MidiMapping] playBufferDirect: samples=" + juce::String (sound.buffer->getNumSamples()) + " looping=" + yesOrNo (sound.looping));
 }
 
 void MidiMappingService::silenceAll()
@@ -153,6 +166,12 @@ void MidiMappingService::killVoicesForNote (int note)
 {
     forgetWaitingNotes (note, note + 1);
     voices.stopNote (note, true, true);
+}
+
+void MidiMappingService::stopLoopingNotes()
+{
+    for (int note = 0; note < numNotes; ++note)
+        voices.stopNote (note, true, false);
 }
 
 //==============================================================================

@@ -48,6 +48,15 @@ void SampleVoices::stopAll()
         replaceVoice (i, nullptr);
 }
 
+void SampleVoices::fadeOutAll()
+{
+    const std::lock_guard<std::mutex> scopedLock (lock);
+
+    for (const auto& voice : voices)
+        if (voice != nullptr)
+            voice->isFadingOut = true;
+}
+
 bool SampleVoices::stopNote (int note, bool looping, bool oneShots)
 {
     const std::lock_guard<std::mutex> scopedLock (lock);
@@ -137,19 +146,21 @@ bool SampleVoices::Voice::render (const juce::AudioSourceChannelInfo& info, int 
     auto* const leftOutput = info.buffer->getWritePointer (0, info.startSample);
     auto* const rightOutput = info.buffer->getNumChannels() > 1 ? info.buffer->getWritePointer (1, info.startSample) : nullptr;
 
+    const auto fadesEnds = ! sound.looping && ! sound.hasOwnFades;
+    const auto fadesOut = isFadingOut.load();
     auto framePosition = position.load();
     bool hasWrapped = false;
 
     for (int i = 0; i < info.numSamples; ++i, framePosition += speed)
     {
+        if ((framePosition >= numFrames && ! sound.looping) || (fadesOut && ++numFramesFadedOut >= fadeFrames))
+        {
+            hasEnded = true;
+            break;
+        }
+
         if (framePosition >= numFrames)
         {
-            if (! sound.looping)
-            {
-                hasEnded = true;
-                break;
-            }
-
             framePosition = 0.0;
             hasWrapped = true;
         }
@@ -157,7 +168,8 @@ bool SampleVoices::Voice::render (const juce::AudioSourceChannelInfo& info, int 
         const auto frame = (int) framePosition;
         const auto next = std::min (frame + 1, numFrames - 1);
         const auto fraction = (float) (framePosition - frame);
-        const auto gain = sound.looping ? sound.gain : sound.gain * microFadeGain (framePosition, numFrames, fadeFrames);
+        const auto gain = sound.gain * (fadesEnds ? microFadeGain (framePosition, numFrames, fadeFrames) : 1.0f)
+                        * (fadesOut ? 1.0f - (float) numFramesFadedOut / (float) fadeFrames : 1.0f);
 
         leftOutput[i] += gain * (left[frame] + fraction * (left[next] - left[frame]));
 

@@ -30,6 +30,8 @@ public:
         /** The part to play, all by default. What lies outside the buffer is left out. */
         juce::Range<juce::int64> frames { 0, std::numeric_limits<int>::max() };
 
+        bool hasOwnFades = false; ///< Played as it is, without the micro-fades.
+
         juce::Range<int> getPlayedFrames() const noexcept;
     };
 
@@ -44,6 +46,9 @@ public:
     void start (const Sound& sound);
 
     void stopAll();
+
+    /** Ends all sounds over the length of a micro-fade. */
+    void fadeOutAll();
 
     /** Ends the sounds of a note that loop, those that don't, or both. False when there were none. */
     bool stopNote (int note, bool looping, bool oneShots);
@@ -62,7 +67,8 @@ private:
         const juce::Range<int> frames;
         const double speed;                    ///< Frames of the sample for each frame of output.
         std::atomic<double> position { 0.0 };  ///< In frames from the start of the played part; moved by the callback.
-        std::atomic<bool> hasEnded { false };
+        std::atomic<bool> isFadingOut { false }, hasEnded { false };
+        int numFramesFadedOut = 0;             ///< The callback's alone.
     };
 
     struct RetiredVoice

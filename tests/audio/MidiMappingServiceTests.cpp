@@ -220,8 +220,10 @@ struct MidiMappingServiceTests : juce::UnitTest
         model.setMute (1, false);
         model.setSegmentEffects (1, 0, { 0, 1.0f, 0.0f, 1.0f, false, false, true });
         s.service.handleNoteOn (1, 60, 1.0f);
+        expectEquals (s.play (60).back(), 2.0f);
         s.service.handleNoteOff (1, 60);
-        expectEquals (s.play (60).back(), 2.0f, "a looping segment outlives the gate of one-shots");
+        expectEquals (s.level(), 0.0f, "the gate also ends a segment that loops");
+        s.service.handleNoteOn (1, 60, 1.0f);
 
         s.service.setSModeModel (nullptr);
         expectEquals (s.level(), 0.0f);

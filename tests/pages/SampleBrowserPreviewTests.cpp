@@ -189,6 +189,11 @@ struct SampleBrowserPreviewTests : juce::UnitTest
             expect (*mode && button->getButtonText() == on);
             BrowserFixture::click (*button);
             expect (! *mode && button->getButtonText() == off);
+
+            page.setVisible (false);
+            *mode = true;
+            page.setVisible (true);
+            expect (button->getButtonText() == on, "switched on another page");
         }
     }
 };

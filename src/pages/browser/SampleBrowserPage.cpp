@@ -315,6 +315,7 @@ void SampleBrowserPage::visibilityChanged()
     }
 
     ensureAudioReady();
+    showSamplerModes();
     resumeAnalysis();
 }
 

@@ -471,6 +471,8 @@ protected:
     void togglePolyphony();
     void toggleSampleTrigger();
     void toggleLoopTrigger();
+    void flipSamplerMode (std::atomic<bool> MidiMappingService::*mode);
+    void showSamplerModes();
     const Tile* findTileOfPad (const juce::var& payload) const;
     void handlePadTriggered (const juce::var& payload);
     void handlePadStopped (const juce::var& payload);

@@ -7,29 +7,38 @@ namespace kv5
 
 static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
 
-static void flipMode (MidiMappingService* sampler, std::atomic<bool> MidiMappingService::*mode, juce::Button& button, const char* offText, const char* onText)
+void SampleBrowserPage::flipSamplerMode (std::atomic<bool> MidiMappingService::*mode)
 {
-    if (sampler == nullptr)
+    if (midiService_ != nullptr)
+        midiService_->*mode = ! (midiService_->*mode);
+
+    showSamplerModes();
+}
+
+/** S-Mode switches the same sampler. */
+void SampleBrowserPage::showSamplerModes()
+{
+    if (midiService_ == nullptr)
         return;
 
-    const auto isOn = ! (sampler->*mode);
-    sampler->*mode = isOn;
-    button.setButtonText (isOn ? onText : offText);
+    polyButton_.setButtonText (midiService_->mono ? "MONO" : "POLY");
+    sampleTriggerButton_.setButtonText (midiService_->sampleGate ? "S:GAT" : "S:1SH");
+    loopTriggerButton_.setButtonText (midiService_->loopGate ? "L:GAT" : "L:1SH");
 }
 
 void SampleBrowserPage::togglePolyphony()
 {
-    flipMode (midiService_, &MidiMappingService::mono, polyButton_, "POLY", "MONO");
+    flipSamplerMode (&MidiMappingService::mono);
 }
 
 void SampleBrowserPage::toggleSampleTrigger()
 {
-    flipMode (midiService_, &MidiMappingService::sampleGate, sampleTriggerButton_, "S:1SH", "S:GAT");
+    flipSamplerMode (&MidiMappingService::sampleGate);
 }
 
 void SampleBrowserPage::toggleLoopTrigger()
 {
-    flipMode (midiService_, &MidiMappingService::loopGate, loopTriggerButton_, "L:1SH", "L:GAT");
+    flipSamplerMode (&MidiMappingService::loopGate);
 
     // No note-off ends a loop any more, so one that is held now would never end.
     if (midiService_ != nullptr && ! midiService_->loopGate)

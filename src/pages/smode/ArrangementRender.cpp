@@ -1,7 +1,5 @@
 #include "pages/smode/ArrangementRender.h"
 
-#include "pages/smode/SegmentAudio.h"
-
 namespace kv5::smode
 {
 namespace
@@ -66,9 +64,37 @@ namespace
         return silence;
     }
 
-    bool fits (const juce::AudioBuffer<float>& mix, int position, int numFrames)
+    void addSlot (juce::AudioBuffer<float>& mix, int position, const SlotRender& render, const Arrangement& arrangement)
     {
-        return numFrames > 0 && numFrames <= mix.getNumSamples() - position;
+        const auto cells = render.renderCells (framesPerCell (arrangement.sampleRate, arrangement.bpm), arrangement.fadeFrames);
+
+        if (cells == nullptr || position >= mix.getNumSamples())
+            return;
+
+        for (int channel = 0; channel < std::min (mix.getNumChannels(), cells->getNumChannels()); ++channel)
+            mix.addFrom (channel, position, *cells, channel, 0, std::min (cells->getNumSamples(), mix.getNumSamples() - position));
+    }
+
+    /** Muted lanes never sound; `forLength` says whether their bars count. */
+    Arrangement::Audio mixLanes (const Arrangement& arrangement, Muted forLength, const Arrangement::Progress& progress)
+    {
+        const auto cellFrames = framesPerCell (arrangement.sampleRate, arrangement.bpm);
+        auto mix = createSilence (arrangement, forLength, framesOfCells (longestLaneCells (arrangement, forLength), cellFrames));
+
+        if (mix == nullptr)
+            return nullptr;
+
+        const auto slots = slotsOf (arrangement, Muted::leftOut);
+
+        for (size_t i = 0; i < slots.size(); ++i)
+        {
+            addSlot (*mix, framesOfCells (slots[i]->slot.startCell, cellFrames), *slots[i], arrangement);
+
+            if (progress != nullptr)
+                progress ((float) (i + 1) / (float) slots.size());
+        }
+
+        return mix;
     }
 } // namespace
 
@@ -76,8 +102,13 @@ Arrangement::Lane::Lane (const SModeSegmentModel& model, const std::vector<Patte
     : numCells (numBars * cellsPerBar), muted (isMuted)
 {
     for (size_t i = 0; i < laneSlots.size(); ++i)
-        if (const auto render = SlotRender::resolve (model, laneSlots[i]))
+    {
+        auto shown = laneSlots[i];
+        shown.cellSpan = std::min (shown.cellSpan, numCells - shown.startCell);
+
+        if (const auto render = SlotRender::resolve (model, shown); render.has_value() && shown.cellSpan > 0)
             slots.emplace ((int) i, *render);
+    }
 }
 
 Timeline Arrangement::timelineOf (const Lane& lane) const
@@ -90,7 +121,7 @@ Timeline Arrangement::timelineOf (const Lane& lane) const
     {
         const auto& render = lane.slots.at (index);
         const auto& slot = render.slot;
-        const auto audio = render.renderForLane (framesPerCell (sampleRate, bpm));
+        const auto audio = render.renderCells (framesPerCell (sampleRate, bpm), fadeFrames);
 
         if (audio == nullptr)
             continue;
@@ -107,48 +138,18 @@ Timeline Arrangement::timelineOf (const Lane& lane) const
 
 Timeline Arrangement::timelineOfMix() const
 {
-    const auto cellFrames = framesPerCell (sampleRate, bpm);
-    const auto numCells = longestLaneCells (*this, Muted::included);
-    auto mix = createSilence (*this, Muted::included, framesOfCells (numCells, cellFrames));
+    auto mix = mixLanes (*this, Muted::included, {});
 
     if (mix == nullptr)
         return {};
 
-    for (const auto* render : slotsOf (*this, Muted::leftOut))
-    {
-        const auto position = framesOfCells (render->slot.startCell, cellFrames);
-
-        if (const auto numFrames = framesOfCells (render->slot.cellSpan, cellFrames); fits (*mix, position, numFrames))
-            render->addFitted (*mix, position, numFrames);
-    }
-
+    const auto numCells = longestLaneCells (*this, Muted::included);
     return { { -1, 0, numCells, std::move (mix), numCells * 60000.0 / bpm } };
 }
 
 Arrangement::Audio Arrangement::mixForDrag (const Progress& progress) const
 {
-    const auto cellFrames = framesPerCell (sampleRate, bpm);
-    auto mix = createSilence (*this, Muted::leftOut, framesOfCells (longestLaneCells (*this, Muted::leftOut), cellFrames));
-
-    if (mix == nullptr)
-        return nullptr;
-
-    const auto slots = slotsOf (*this, Muted::leftOut);
-
-    for (size_t i = 0; i < slots.size(); ++i)
-    {
-        const auto& render = *slots[i];
-        const auto position = framesOfCells (render.slot.startCell, cellFrames);
-        const auto numFrames = std::min (render.trimmedFrames.getLength(), framesOfCells (render.slot.cellSpan, cellFrames));
-
-        if (fits (*mix, position, numFrames))
-            render.addCut (*mix, position, numFrames);
-
-        if (progress != nullptr)
-            progress ((float) (i + 1) / (float) slots.size());
-    }
-
-    return mix;
+    return mixLanes (*this, Muted::leftOut, progress);
 }
 
 Arrangement::Audio Arrangement::chainSegments() const
@@ -175,7 +176,7 @@ Arrangement::Audio Arrangement::chainSegments() const
     return chain;
 }
 
-Arrangement::Audio Arrangement::chainSlots (int fadeFrames) const
+Arrangement::Audio Arrangement::chainSlots() const
 {
     const auto lengthOf = [cellFrames = framesPerCell (sampleRate, bpm)] (const SlotRender& render) { return framesOfCells (render.slot.cellSpan, cellFrames); };
     juce::int64 total = 0;
@@ -188,20 +189,15 @@ Arrangement::Audio Arrangement::chainSlots (int fadeFrames) const
     if (chain == nullptr)
         return nullptr;
 
-    juce::Range<int> frames;
+    int position = 0;
 
     for (const auto& lane : lanes)
     {
         for (const auto index : inOrderOfCells (lane))
         {
             const auto& render = lane.slots.at (index);
-            frames = juce::Range<int>::withStartAndLength (frames.getEnd(), lengthOf (render));
-
-            if (frames.isEmpty())
-                continue;
-
-            render.addFitted (*chain, frames.getStart(), frames.getLength());
-            fadeEnds (*chain, frames, fadeFrames);
+            addSlot (*chain, position, render, *this);
+            position += lengthOf (render);
         }
     }
 

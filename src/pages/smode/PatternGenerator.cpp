@@ -127,6 +127,11 @@ namespace
     }
 } // namespace
 
+PatternGenerator::Seed PatternGenerator::freshSeed()
+{
+    return std::random_device()();
+}
+
 juce::String PatternGenerator::getPatternString (PatternType type)
 {
     return isKnown (type) ? plans[type].name : "???";

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <tuple>
+
 namespace kv5
 {
 
@@ -19,6 +21,17 @@ struct PatternSlot
     float speed = 1.0f;
     int startCell = 0;
     int cellSpan = 1;
+
+    bool operator== (const PatternSlot& other) const noexcept
+    {
+        const auto fieldsOf = [] (const PatternSlot& s)
+        {
+            return std::tie (s.stemIndex, s.segmentIndex, s.role, s.empty, s.velocity, s.pitch, s.reverse, s.probability,
+                             s.trimStart, s.trimEnd, s.speed, s.startCell, s.cellSpan);
+        };
+
+        return fieldsOf (*this) == fieldsOf (other);
+    }
 };
 
 } // namespace kv5

@@ -61,6 +61,8 @@ SModePage::~SModePage()
 
 void SModePage::visibilityChanged()
 {
+    showVoiceMode();
+
     if (isShowing())
         grabKeyboardFocus();
 }
@@ -109,6 +111,10 @@ void SModePage::connectModel()
         {
             leaveSession();
             playheadSeconds = 0.0;
+
+            // Their slots would fill with whatever the next song has at those indices.
+            for (auto& lane : sequencerLanes)
+                lane->clearAll();
         }
 
         invalidateRenders();
@@ -131,6 +137,9 @@ void SModePage::buildStemLanes()
     while (! stemLanes.empty())
         stemLanes.pop_back();
 
+    removedStems.clear();
+    focusedStem = -1;
+
     for (int i = 0; i < numStems(); ++i)
     {
         auto& lane = *stemLanes.emplace_back (std::make_unique<StemWaveformComponent> (segments, i, getStemColour (i)));
@@ -142,6 +151,7 @@ void SModePage::buildStemLanes()
             lane.setViewRange (0.0, numFrames / smode::sampleRateOf (segments));
 
         lane.computeSpectralColorsAsync();
+        lane.refreshSoloAndMute();
         segments.setLinked (i, linkAll);
     }
 

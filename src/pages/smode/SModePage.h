@@ -44,7 +44,7 @@ public:
     std::function<double()> nowMs = juce::Time::getMillisecondCounterHiRes;
 
     //== SModePage.cpp =============================================================
-    /** Shows the stems of the service's model, which must outlive the page. The sequencer lanes stay. */
+    /** Shows the stems of the service's model, which must outlive the page. The sequencer lanes stay, emptied when the model was cleared. */
     void onStemsReady (SModeService& service);
 
     static juce::Colour getStemColour (int stemIndex);
@@ -161,7 +161,9 @@ private:
     void loopToggled();
     void showLoop (bool isOn);
     void tipsToggled();
+    void fadeToggled();
     void cycleVoiceMode();
+    void showVoiceMode();
     void linkAllToggled();
     void showLinkAll (juce::uint32 colourWhenOff);
     void showGridDivision();
@@ -178,6 +180,7 @@ private:
 
     // SModePageSegments.cpp
     void autoSegment();
+    void dropTransientsIfUndone (const juce::String& undoneLabel);
     void showAutoSegmentMenu();
     void showQuickAssignMenu();
     void quickAssign (const std::vector<int>& stemIndices);
@@ -188,6 +191,8 @@ private:
 
     // SModePageTempo.cpp
     bool isTransposing() const noexcept { return gridLocked && lockedBpm > 0.0; }
+    void applyBpmWithoutUndo (double newBpm);
+    void adoptSongTempo (double songBpm);
     void showBpm (double newBpm);
     void setModelTempo (double gridBpm);
     void showGridTempo (double gridBpm);
@@ -204,6 +209,7 @@ private:
     void toggleLoop (int stemIndex, int segmentIndex);
     bool playSegment (int stemIndex, int segmentIndex, bool loops, bool animationLoops);
     void stopAllVoices();
+    void stopLoopingAnimations();
 
     // SModePageTransport.cpp
     void toggleTransport();
@@ -220,6 +226,7 @@ private:
     void toggleLink (int stemIndex);
     void toggleFocus (int stemIndex);
     void removeStem (int stemIndex);
+    void showStemLanes();
     void refreshLinkButtons();
 
     // SModePageSequencer.cpp
@@ -266,6 +273,7 @@ private:
     std::vector<std::unique_ptr<StemWaveformComponent>> stemLanes; ///< By stem index.
 
     ModeButton autoSegmentButton { "Auto: Beat" }; ///< Its text is the mode.
+    bool awaitsTransients = false;
     juce::ToggleButton snapToggle { "Snap" }, freeformToggle { "Free" }, fadeToggle { "Fade" };
     juce::TextButton quickAssignButton { "Quick Assign" }, clearAllButton { "Clear All" };
     juce::TextButton undoButton { "Undo" }, redoButton { "Redo" };

@@ -22,8 +22,15 @@ namespace
 
     constexpr VoiceMode voiceModes[] { { "POLY 1SH", false, false }, { "POLY GATE", false, true }, { "MONO 1SH", true, false }, { "MONO GATE", true, true } };
 
-    /** Outlives the window, as the sampler's switches do. */
-    size_t midiMode = 0;
+    /** Asked of the sampler, whose switches the sample browser works too. */
+    size_t findVoiceMode (const MidiMappingService* sampler)
+    {
+        for (size_t i = 0; sampler != nullptr && i < std::size (voiceModes); ++i)
+            if (voiceModes[i].mono == sampler->mono && voiceModes[i].gate == sampler->sampleGate)
+                return i;
+
+        return 0;
+    }
 } // namespace
 
 void SModePage::addButton (juce::Button& button, const juce::String& tooltip, std::function<void()> onClick)
@@ -113,7 +120,7 @@ void SModePage::setUpTempoControls()
     addButton (halfBpmButton, colours::tempoTool, "Halve the tempo (wider grid)", [this, applyUnlessTooSlow] { applyUnlessTooSlow (bpm * 0.5); });
     addButton (doubleBpmButton, colours::tempoTool, "Double the tempo (tighter grid)", [this]
                {
-                   if (bpm * 2.0 <= smode::fastestBpm)
+                   if (bpm > 0.0 && bpm * 2.0 <= smode::fastestBpm)
                        applyBpm (bpm * 2.0);
                });
     addButton (lockButton, colours::tempoTool, "Lock grid: BPM changes transpose pitch instead of re-segmenting", [this] { toggleGridLock(); });
@@ -136,7 +143,7 @@ void SModePage::setUpToolbar()
     quickAssignButton.setColour (juce::TextButton::textColourOffId, juce::Colour (0xff00e5cc));
     addButton (quickAssignButton, 0xff1a3d4a, "Auto-assign MIDI notes (C1+) to all segments", [this] { showQuickAssignMenu(); });
 
-    midiModeButton.setButtonText (voiceModes[midiMode].name);
+    showVoiceMode();
     addButton (midiModeButton, colours::plain, "Toggle monophonic (one voice) / polyphonic (multiple voices)", [this] { cycleVoiceMode(); });
 
     linkAllButton.setClickingTogglesState (true);
@@ -165,11 +172,7 @@ void SModePage::setUpSwitches()
     addButton (freeformToggle, "Draw segments freely without snapping", excluding (freeformToggle, snapToggle));
 
     fadeToggle.setToggleState (microFadeEnabledFlag(), juce::dontSendNotification);
-    addButton (fadeToggle, "Anti-click micro-fade on sample start/end (playback and export)", [this]
-               {
-                   microFadeEnabledFlag() = fadeToggle.getToggleState();
-                   logLine ("Micro-fade " + onOrOff (fadeToggle.getToggleState()));
-               });
+    addButton (fadeToggle, "Anti-click micro-fade on sample start/end (playback and export)", [this] { fadeToggled(); });
 
     tipsToggle.setToggleState (true, juce::dontSendNotification);
     tipsToggle.setColour (juce::ToggleButton::textColourId, juce::Colours::grey);
@@ -226,8 +229,27 @@ void SModePage::showLoop (bool isOn)
 {
     loopToggle.setToggleState (isOn, juce::dontSendNotification);
 
-    if (auto* sampler = midi())
-        sampler->smodeLoopEnabled = isOn;
+    auto* sampler = midi();
+    const auto wasOn = sampler != nullptr && sampler->smodeLoopEnabled.exchange (isOn);
+
+    if (wasOn && ! isOn)
+    {
+        sampler->stopLoopingNotes();
+
+        // Segments that were clicked repeat without a note.
+        if (! loopingAnimations.empty())
+            stopAllVoices();
+    }
+}
+
+void SModePage::fadeToggled()
+{
+    microFadeEnabledFlag() = fadeToggle.getToggleState();
+    logLine ("Micro-fade " + onOrOff (fadeToggle.getToggleState()));
+
+    // The fades are part of what the lanes have rendered.
+    invalidateRenders();
+    restartPlayback();
 }
 
 void SModePage::tipsToggled()
@@ -250,16 +272,20 @@ void SModePage::updateSnapState()
 
 void SModePage::cycleVoiceMode()
 {
-    midiMode = (midiMode + 1) % std::size (voiceModes);
-    const auto& mode = voiceModes[midiMode];
-    midiModeButton.setButtonText (mode.name);
-
     if (auto* sampler = midi())
     {
+        const auto& mode = voiceModes[(findVoiceMode (sampler) + 1) % std::size (voiceModes)];
         sampler->mono = mode.mono;
         sampler->sampleGate = mode.gate;
         logLine ("MIDI mode: " + juce::String (mode.name));
     }
+
+    showVoiceMode();
+}
+
+void SModePage::showVoiceMode()
+{
+    midiModeButton.setButtonText (voiceModes[findVoiceMode (midi())].name);
 }
 
 void SModePage::linkAllToggled()

@@ -22,6 +22,7 @@ smode::Arrangement SModePage::takeArrangement (const SequencerLaneComponent* onl
 
     arrangement.sampleRate = smode::sampleRateOf (*model());
     arrangement.bpm = smode::tempoOrDefault (bpm);
+    arrangement.fadeFrames = microFadeFrames (arrangement.sampleRate);
 
     for (const auto& lane : sequencerLanes)
         if (onlyLane == nullptr || onlyLane == lane.get())
@@ -61,9 +62,7 @@ void SModePage::invalidateRenders()
 
 void SModePage::dragSequencerAsWav()
 {
-    const auto arrangement = takeArrangement();
-
-    if (auto audio = arrangement.chainSlots (microFadeFrames (arrangement.sampleRate)))
+    if (auto audio = takeArrangement().chainSlots())
         writeAndDragOne ({ "KV5_Sequencer_Export.wav", std::move (audio) }, "Sequencer WAV drag ready: ");
 }
 

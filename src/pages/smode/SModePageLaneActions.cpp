@@ -22,6 +22,12 @@ void SModePage::wireStemLane (StemWaveformComponent& lane, int stemIndex)
     lane.onRemoveRequested = [this] (int stem) { removeStem (stem); };
     lane.onLinkToggled = [this] (int stem) { toggleLink (stem); };
 
+    lane.onSegmentDeleted = [this] (int stem, int segment)
+    {
+        for (auto& sequencerLane : sequencerLanes)
+            sequencerLane->followDeletedSegment (stemsLinkedWith (stem), segment);
+    };
+
     lane.onMidiLearnRequested = [this] (int stem, int segment)
     {
         const auto* data = model()->getStem (stem);
@@ -132,12 +138,8 @@ void SModePage::toggleFocus (int stemIndex)
 {
     const auto focuses = stemIndex != focusedStem;
     focusedStem = focuses ? stemIndex : -1;
-
-    for (int i = 0; i < (int) stemLanes.size(); ++i)
-        stemLane (i)->setVisible (focuses ? i == stemIndex : removedStems.count (i) == 0);
-
     logLine (focuses ? "Focused on stem " + juce::String (stemIndex) : utf8 ("Unfocused — showing all non-removed stems"));
-    relayout();
+    showStemLanes();
 }
 
 void SModePage::removeStem (int stemIndex)
@@ -145,11 +147,23 @@ void SModePage::removeStem (int stemIndex)
     if (auto* lane = stemLane (stemIndex))
     {
         pushUndo ("Remove stem");
-        lane->setVisible (false);
         removedStems.insert (stemIndex);
         model()->setMute (stemIndex, true);
+        lane->refreshSoloAndMute();
         logLine ("Removed stem channel " + juce::String (stemIndex) + " (hidden + muted)");
     }
+
+    showStemLanes();
+}
+
+/** A removed stem can't keep the focus: no lane would be left. */
+void SModePage::showStemLanes()
+{
+    if (removedStems.count (focusedStem) > 0)
+        focusedStem = -1;
+
+    for (auto& lane : stemLanes)
+        lane->setVisible (focusedStem >= 0 ? lane->stemIndex == focusedStem : removedStems.count (lane->stemIndex) == 0);
 
     relayout();
 }

@@ -179,7 +179,12 @@ void SModePage::stopAllVoices()
     if (auto* sampler = midi())
         sampler->stopAllVoices();
 
-    // Nothing else would end them.
+    stopLoopingAnimations();
+}
+
+/** Nothing else would end them. */
+void SModePage::stopLoopingAnimations()
+{
     for (const auto& [stemIndex, segmentIndex] : std::exchange (loopingAnimations, {}))
         if (auto* lane = stemLane (stemIndex))
             lane->stopSegmentAnimation (segmentIndex);

@@ -18,6 +18,8 @@ namespace
     constexpr auto transientMode = "Auto: Transient";
     constexpr AutoMode autoModes[] { { "Auto: Beat", 1.0 }, { "Auto: Bar", 4.0 }, { "Auto: 2-Bar", 8.0 }, { transientMode, 0.0 } };
 
+    constexpr auto transientUndoLabel = "Auto-segment transient";
+
     constexpr int allStemsItem = 1, firstStemItem = 10;
 
     /** A segment whose level a worker is to measure. */
@@ -40,8 +42,10 @@ namespace
         button.setEnabled (true);
     }
 
-    void addSegments (SModeSegmentModel& model, int stemIndex, const smode::Cuts& cuts)
+    void replaceSegments (SModeSegmentModel& model, int stemIndex, const smode::Cuts& cuts)
     {
+        model.clearSegments (stemIndex);
+
         for (const auto frames : cuts)
             model.addSegment (stemIndex, frames.getStart(), frames.getEnd());
     }
@@ -97,10 +101,7 @@ void SModePage::autoSegmentByDivision (double beatsPerSegment)
     pushUndo ("Auto-segment");
 
     for (int i = 0; i < numStems(); ++i)
-    {
-        segments->clearSegments (i);
-        addSegments (*segments, i, grid.cut (segments->getStem (i)->audio->getNumSamples()));
-    }
+        replaceSegments (*segments, i, grid.cut (segments->getStem (i)->audio->getNumSamples()));
 
     logDone ("Auto-segment: " + juce::String (beatsPerSegment) + " beats/seg at " + juce::String (tempo, 1) + " BPM");
     showGridTempo (tempo);
@@ -113,7 +114,8 @@ void SModePage::autoSegmentByTransient()
     if (segments == nullptr)
         return;
 
-    pushUndo ("Auto-segment transient");
+    pushUndo (transientUndoLabel);
+    awaitsTransients = true;
     std::map<int, SharedAudio> stems;
 
     for (int i = 0; i < numStems(); ++i)
@@ -145,16 +147,26 @@ void SModePage::autoSegmentByTransient()
                          {
                              showIdle (autoSegmentButton, transientMode);
 
-                             if (! found)
+                             if (! std::exchange (awaitsTransients, false) || ! found)
                                  return;
 
                              for (const auto& [stemIndex, cuts] : *found)
-                                 addSegments (*model(), stemIndex, cuts);
+                                 replaceSegments (*model(), stemIndex, cuts);
 
                              logDone ("Auto-segment: spectral flux transient detection (async)");
                              invalidateRenders();
                              repaintStemLanes();
                          });
+}
+
+void SModePage::dropTransientsIfUndone (const juce::String& undoneLabel)
+{
+    if (undoneLabel != transientUndoLabel || ! std::exchange (awaitsTransients, false))
+        return;
+
+    // A redo could only bring back the stems without any cuts.
+    model()->redoStack.clear();
+    updateUndoUi();
 }
 
 void SModePage::gridQuickAssignStem (int stemIndex, double beatsPerSegment)
@@ -176,8 +188,7 @@ void SModePage::gridQuickAssignStem (int stemIndex, double beatsPerSegment)
 
     for (const auto target : targets)
     {
-        segments->clearSegments (target);
-        addSegments (*segments, target, grid.cutWithLeadIn (segments->getStem (target)->audio->getNumSamples()));
+        replaceSegments (*segments, target, grid.cutWithLeadIn (segments->getStem (target)->audio->getNumSamples()));
         assignNotesToAudibleSegments (*segments, target, notes);
     }
 

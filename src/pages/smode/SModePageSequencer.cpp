@@ -234,10 +234,11 @@ void SModePage::silenceEverything()
 
 void SModePage::playEntry (const smode::SlotPlay& entry)
 {
-    stopAllVoices();
-
+    // The timer doesn't keep step with the audio blocks: the entry before may not have come to its own fade yet.
     if (auto* sampler = midi())
-        sampler->playBufferDirect (entry.buffer, smode::sampleRateOf (*model()), 1.0f, false);
+        sampler->playInPlaceOfAll (entry.buffer, smode::sampleRateOf (*model()));
+
+    stopLoopingAnimations();
 }
 
 void SModePage::showProgress (const smode::SlotPlay& entry, double progress)

@@ -18,6 +18,11 @@ void SModePage::pushUndo (const juce::String& label)
 
 juce::var SModePage::captureUiExtraState() const
 {
+    juce::Array<juce::var> removed;
+
+    for (const auto stemIndex : removedStems)
+        removed.add (stemIndex);
+
     return jsonObject ({ { "v", 1 },
                          { "gridLocked", gridLocked },
                          { "lockedBpm", lockedBpm },
@@ -25,7 +30,8 @@ juce::var SModePage::captureUiExtraState() const
                          { "loopEnabled", loopToggle.getToggleState() },
                          { "linkAll", linkAll },
                          { "lanes", juce::var (captureLanes()) },
-                         { "bpm", bpm } });
+                         { "bpm", bpm },
+                         { "removedStems", removed } });
 }
 
 void SModePage::restoreUiExtraState (const juce::var& state)
@@ -48,10 +54,18 @@ void SModePage::restoreUiExtraState (const juce::var& state)
     showLinkAll (0xff3d3d3d);
     refreshLinkButtons();
 
+    for (auto& lane : stemLanes)
+        lane->refreshSoloAndMute();
+
     if (const auto* lanes = state["lanes"].getArray())
         restoreLanes (*lanes);
 
-    relayout();
+    removedStems.clear();
+
+    for (const auto& stemIndex : jsonElements (state["removedStems"]))
+        removedStems.insert ((int) stemIndex);
+
+    showStemLanes();
 }
 
 juce::Array<juce::var> SModePage::captureLanes() const
@@ -103,6 +117,9 @@ void SModePage::stepThroughHistory (bool isUndo)
         followRestoredTempo();
     }
 
+    if (isUndo)
+        dropTransientsIfUndone (label);
+
     restartPlayback();
     flashUndoStatus ((isUndo ? "Undid: " : "Redid: ") + (label.isEmpty() ? "change" : label));
     bus.publish (isUndo ? "smode.undo.applied" : "smode.redo.applied", label);
@@ -111,11 +128,8 @@ void SModePage::stepThroughHistory (bool isUndo)
 void SModePage::followRestoredTempo()
 {
     // Under the lock the restored transpositions would be overwritten.
-    if (isTransposing())
-        return;
-
-    const juce::ScopedValueSetter<bool> noUndoPoint (model()->restoringSnapshot, true);
-    applyBpm (model()->bpm);
+    if (! isTransposing())
+        applyBpmWithoutUndo (model()->bpm);
 }
 
 juce::String SModePage::withShortcut (const juce::String& text, int commandKey)

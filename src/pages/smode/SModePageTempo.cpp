@@ -11,6 +11,11 @@ namespace
 {
     constexpr double fastestHostBpm = 1000.0;
     constexpr int tapFlashMs = 100;
+
+    juce::String describeTempo (double bpm)
+    {
+        return bpm > 0.0 ? juce::String (bpm, 2) : "...";
+    }
 } // namespace
 
 void SModePage::runBpmDetectionOnDrumStem()
@@ -23,9 +28,11 @@ void SModePage::runBpmDetectionOnDrumStem()
     if (segments->bpm > 0.0)
     {
         logLine ("BPM restored from cache: " + juce::String (segments->bpm, 2));
-        applyBpm (segments->bpm);
+        adoptSongTempo (segments->bpm);
         return;
     }
+
+    showBpm (0.0);
 
     const auto stemIndex = smode::findDrumStem (*segments);
     const auto* stem = segments->getStem (stemIndex);
@@ -38,7 +45,6 @@ void SModePage::runBpmDetectionOnDrumStem()
     }
 
     logLine ("Running BPM detection on stem: " + stem->name + " (index " + juce::String (stemIndex) + ")");
-    bpmEditor.setText ("...", false);
 
     if (AppAccess::bus() == nullptr)
         return;
@@ -53,13 +59,30 @@ void SModePage::runBpmDetectionOnDrumStem()
 
                          const auto tempo = smode::tempoOrDefault (*detected);
                          logDone ("BPM detected: " + juce::String (tempo, 2));
-                         applyBpm (tempo);
+                         adoptSongTempo (tempo);
                      });
+}
+
+/** The song has had this tempo all along, so no undo takes it away: not that of an edit made while it was detected either. */
+void SModePage::adoptSongTempo (double songBpm)
+{
+    applyBpmWithoutUndo (songBpm);
+
+    for (auto* history : { &model()->undoStack, &model()->redoStack })
+        for (auto& snapshot : *history)
+            snapshot.bpm = model()->bpm;
+
+    invalidateRenders();
 }
 
 void SModePage::applyBpm (double newBpm)
 {
     pushUndo (isTransposing() ? "BPM transpose" : "BPM change");
+    applyBpmWithoutUndo (newBpm);
+}
+
+void SModePage::applyBpmWithoutUndo (double newBpm)
+{
     showBpm (newBpm);
 
     if (! isTransposing())
@@ -80,7 +103,7 @@ void SModePage::applyBpm (double newBpm)
 void SModePage::showBpm (double newBpm)
 {
     bpm = newBpm;
-    bpmEditor.setText (juce::String (bpm, 2), false);
+    bpmEditor.setText (describeTempo (bpm), false);
 }
 
 void SModePage::setModelTempo (double gridBpm)
@@ -103,7 +126,12 @@ void SModePage::showGridTempo (double gridBpm)
 //==============================================================================
 void SModePage::applyTypedBpm()
 {
-    if (const auto typed = bpmEditor.getText().getDoubleValue(); smode::slowestBpm <= typed && typed <= smode::fastestBpm)
+    const auto typed = bpmEditor.getText().getDoubleValue();
+
+    // The field also reports when it loses the focus, with nothing typed or after Return.
+    const auto isNew = bpmEditor.getText() != describeTempo (bpm) && typed != bpm;
+
+    if (isNew && smode::slowestBpm <= typed && typed <= smode::fastestBpm)
         applyBpm (typed);
 }
 

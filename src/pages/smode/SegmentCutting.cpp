@@ -13,8 +13,10 @@ namespace
 
 CuttingGrid::CuttingGrid (double beatsPerSegment, double bpm, double offsetSeconds, double sampleRate)
     : segmentFrames ((juce::int64) std::min (beatsPerSegment * 60.0 * sampleRate / bpm, longestSegmentFrames)),
-      offsetFrames ((juce::int64) (std::clamp (offsetSeconds, 0.0, latestOffsetSeconds) * sampleRate))
+      offsetFrames ((juce::int64) (std::min (offsetSeconds, latestOffsetSeconds) * sampleRate))
 {
+    if (offsetFrames < 0 && isUsable())
+        offsetFrames = (offsetFrames % segmentFrames + segmentFrames) % segmentFrames;
 }
 
 Cuts CuttingGrid::cut (int numFrames) const

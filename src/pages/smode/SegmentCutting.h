@@ -8,7 +8,7 @@ namespace kv5::smode
 /** Ranges of a stem's frames, in the order in which they become segments. */
 using Cuts = std::vector<juce::Range<int>>;
 
-/** Equal segments from an offset on. */
+/** Equal segments from an offset on. A grid that begins before the audio is cut from its first line inside it. */
 struct CuttingGrid
 {
     CuttingGrid (double beatsPerSegment, double bpm, double offsetSeconds, double sampleRate);

@@ -134,9 +134,13 @@ void SequencerLaneComponent::setUpSelectors()
 
             model.pushUndoState (undoLabel);
             setting = (std::decay_t<decltype (setting)>) choices[(size_t) index].first;
-            dragArea.invalidate();
-            resized();
-            repaint();
+
+            // The other two wait for the next shuffle.
+            if (&selector == &barsSelector)
+            {
+                resized();
+                reportChange();
+            }
         };
 
         selector.setLookAndFeel (&selectorLookAndFeel);
@@ -277,8 +281,7 @@ void SequencerLaneComponent::clearAll()
 {
     slots.clear();
     slotComponents.clear();
-    dragArea.invalidate();
-    repaint();
+    reportChange();
     logLine ("Cleared lane " + juce::String (laneIndex));
 }
 

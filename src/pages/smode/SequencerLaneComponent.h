@@ -74,6 +74,9 @@ public:
     void setSlot (int slotIndex, int stemIndex, int segmentIndex);
     void fillWithSegments (const std::vector<std::pair<int, int>>& stemsAndSegments);
 
+    /** For a segment that these stems have lost: its slots go, and those of later segments keep their sound. */
+    void followDeletedSegment (const std::vector<int>& stemIndices, int segmentIndex);
+
     /** The audible segments of the stems that are neither muted nor switched off here. */
     void collectAvailableSegments (std::vector<PatternGenerator::SegmentRef>& available) const;
 
@@ -122,7 +125,8 @@ private:
     SequencerSlotComponent* findSlotComponent (int slotIndex) const;
     bool hasSlot (int slotIndex) const noexcept { return juce::isPositiveAndBelow (slotIndex, (int) slots.size()); }
     bool isFree (int startCell, int cellSpan, int exceptSlotIndex) const;
-    bool tryToPut (int slotIndex, const PatternSlot&);
+    void pushUndoOncePerEdit();
+    void tryToPut (int slotIndex, const PatternSlot&);
     void replaceSlot (int slotIndex, PatternSlot);
     void moveSlot (int slotIndex, int startCell);
     void resizeSlot (int slotIndex, int startCell, int cellSpan);
@@ -141,6 +145,7 @@ private:
 
     std::vector<std::unique_ptr<SequencerSlotComponent>> slotComponents;
     juce::Rectangle<int> slotArea;
+    bool slotEditHasUndoPoint = false;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SequencerLaneComponent)
 };

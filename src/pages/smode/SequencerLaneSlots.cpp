@@ -29,6 +29,7 @@ void SequencerLaneComponent::addSlotComponent (int slotIndex)
     component.slotIndex = slotIndex;
 
     component.onPreview = [this] (int stemIndex, int segmentIndex) { juce::NullCheckedInvocation::invoke (onPreviewSegment, stemIndex, segmentIndex); };
+    component.onEditBegins = [this] { slotEditHasUndoPoint = false; };
     component.onSlotChanged = [this] (int index, const PatternSlot& slot) { replaceSlot (index, slot); };
     component.onMoved = [this] (int index, int startCell) { moveSlot (index, startCell); };
     component.onSpanChanged = [this] (int index, int startCell, int cellSpan) { resizeSlot (index, startCell, cellSpan); };
@@ -99,6 +100,30 @@ void SequencerLaneComponent::setSlot (int slotIndex, int stemIndex, int segmentI
     dragArea.invalidate();
 }
 
+void SequencerLaneComponent::followDeletedSegment (const std::vector<int>& stemIndices, int segmentIndex)
+{
+    std::vector<PatternSlot> kept;
+
+    for (auto slot : slots)
+    {
+        const auto isOfTheseStems = std::count (stemIndices.begin(), stemIndices.end(), slot.stemIndex) > 0;
+
+        if (isOfTheseStems && slot.segmentIndex == segmentIndex)
+            continue;
+
+        if (isOfTheseStems && slot.segmentIndex > segmentIndex)
+            --slot.segmentIndex;
+
+        kept.push_back (slot);
+    }
+
+    if (kept != slots)
+    {
+        slots = std::move (kept);
+        buildSlotComponents();
+    }
+}
+
 //==============================================================================
 bool SequencerLaneComponent::isFree (int startCell, int cellSpan, int exceptSlotIndex) const
 {
@@ -113,15 +138,25 @@ bool SequencerLaneComponent::isFree (int startCell, int cellSpan, int exceptSlot
     return true;
 }
 
-bool SequencerLaneComponent::tryToPut (int slotIndex, const PatternSlot& slot)
+void SequencerLaneComponent::pushUndoOncePerEdit()
 {
-    if (! isFree (slot.startCell, slot.cellSpan, slotIndex))
-        return false;
+    if (! std::exchange (slotEditHasUndoPoint, true))
+        model.pushUndoState ("Slot edit");
+}
 
+void SequencerLaneComponent::tryToPut (int slotIndex, const PatternSlot& slot)
+{
+    if (slot == slots[(size_t) slotIndex] || ! isFree (slot.startCell, slot.cellSpan, slotIndex))
+    {
+        // Else the component would show what was refused, and send it again with every later edit.
+        handBack (slotIndex);
+        return;
+    }
+
+    pushUndoOncePerEdit();
     slots[(size_t) slotIndex] = slot;
     handBack (slotIndex);
     reportChange();
-    return true;
 }
 
 void SequencerLaneComponent::replaceSlot (int slotIndex, PatternSlot slot)
@@ -129,16 +164,12 @@ void SequencerLaneComponent::replaceSlot (int slotIndex, PatternSlot slot)
     if (! hasSlot (slotIndex))
         return;
 
-    if (slot.empty)
-    {
-        slots.erase (slots.begin() + slotIndex);
-        buildSlotComponents();
-    }
-    else if (! tryToPut (slotIndex, slot))
-    {
-        // Else the refused span would come again with every later edit, and have that refused too.
-        handBack (slotIndex);
-    }
+    if (! slot.empty)
+        return tryToPut (slotIndex, slot);
+
+    pushUndoOncePerEdit();
+    slots.erase (slots.begin() + slotIndex);
+    buildSlotComponents();
 }
 
 void SequencerLaneComponent::moveSlot (int slotIndex, int startCell)
@@ -147,10 +178,8 @@ void SequencerLaneComponent::moveSlot (int slotIndex, int startCell)
         return;
 
     auto slot = slots[(size_t) slotIndex];
-    const auto oldStart = std::exchange (slot.startCell, std::max (0, std::min (startCell, getNumCells() - slot.cellSpan)));
-
-    if (slot.startCell != oldStart)
-        tryToPut (slotIndex, slot);
+    slot.startCell = std::max (0, std::min (startCell, getNumCells() - slot.cellSpan));
+    tryToPut (slotIndex, slot);
 }
 
 void SequencerLaneComponent::resizeSlot (int slotIndex, int startCell, int cellSpan)
@@ -179,10 +208,12 @@ void SequencerLaneComponent::changeSlotSpeed (int slotIndex, float speed, int ba
 
     auto& slot = slots[(size_t) slotIndex];
     const auto span = std::max (1, std::min ((int) std::round ((float) baseCells / speed), getNumCells() - slot.startCell));
+    const auto changesNothing = span == slot.cellSpan && speed == slot.speed;
 
-    if (span > slot.cellSpan && ! isFree (slot.startCell, span, slotIndex))
+    if (changesNothing || (span > slot.cellSpan && ! isFree (slot.startCell, span, slotIndex)))
         return;
 
+    pushUndoOncePerEdit();
     slot.speed = speed;
     slot.cellSpan = span;
     logLine ("Speed " + juce::String (speed, 2) + utf8 ("x → cellSpan=") + juce::String (span));
@@ -194,6 +225,7 @@ void SequencerLaneComponent::addCopy (PatternSlot slot)
     if (! isFree (slot.startCell, slot.cellSpan, -1))
         return;
 
+    pushUndoOncePerEdit();
     slots.push_back (slot);
     logLine ("Copied slot at cell " + juce::String (slot.startCell));
     buildSlotComponents();

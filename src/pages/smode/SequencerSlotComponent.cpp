@@ -221,6 +221,7 @@ void SequencerSlotComponent::mouseDown (const juce::MouseEvent& event)
         return;
     }
 
+    juce::NullCheckedInvocation::invoke (onEditBegins);
     screenPositionAtPress = event.getScreenPosition();
     slotAtPress = slot;
     gesture = edgeGestureAt (event.getPosition());
@@ -278,7 +279,7 @@ void SequencerSlotComponent::dragEdge (int cellsMoved)
     else if (gesture == Gesture::TrimEnd)
         slot.trimEnd = std::min (1.0f, slot.trimStart + std::max (minTrimmedShare, (float) span / (float) oldSpan));
     else
-        slot.speed = (float) oldSpan / (float) span;
+        slot.speed = slotAtPress.speed * (float) oldSpan / (float) span;
 
     if (start != slot.startCell || span != slot.cellSpan)
         request (onSpanChanged, slotIndex, start, span);
@@ -377,6 +378,8 @@ juce::PopupMenu SequencerSlotComponent::createMenu() const
 
 void SequencerSlotComponent::handleMenuResult (int itemId)
 {
+    juce::NullCheckedInvocation::invoke (onEditBegins);
+
     if (const auto speed = findChoice (speeds, itemId))
     {
         request (onSpeedChanged, slotIndex, *speed, slot.cellSpan);

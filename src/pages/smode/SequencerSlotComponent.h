@@ -19,6 +19,9 @@ public:
 
     std::function<void (int stemIndex, int segmentIndex)> onPreview;
 
+    /** The requests from one call to the next are one gesture or one choice from the menu. */
+    std::function<void()> onEditBegins;
+
     /** An empty slot asks to be removed. */
     std::function<void (int slotIndex, const PatternSlot&)> onSlotChanged;
     std::function<void (int slotIndex, int startCell)> onMoved;

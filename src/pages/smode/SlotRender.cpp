@@ -7,9 +7,6 @@ namespace
 {
     using Buffer = juce::AudioBuffer<float>;
 
-    /** The menu lowers the pitch without end, but what outlasts the slot is cut off by the next one anyway. */
-    constexpr double maxLengthening = 16.0;
-
     int wholeFrames (double numFrames) noexcept
     {
         return (int) std::min ((double) std::numeric_limits<int>::max(), std::max (0.0, numFrames));
@@ -24,76 +21,61 @@ namespace
         return { start, std::max (start + 1, frameAt (slot.trimEnd)) };
     }
 
-    void addFrames (Buffer& mix, int position, const Buffer& source, juce::Range<int> frames, float gain)
+    double speedOf (const PatternSlot& slot) noexcept
     {
-        for (int channel = 0; channel < std::min (mix.getNumChannels(), source.getNumChannels()); ++channel)
-            mix.addFrom (channel, position, source, channel, frames.getStart(), frames.getLength(), gain);
+        return std::abs (slot.speed - 1.0f) > 0.01f && slot.speed > 0.0f ? slot.speed : 1.0;
     }
 
-    /** Linear interpolation; `step` is the source frames to one of the mix. */
-    void addResampled (Buffer& mix, juce::Range<int> target, const Buffer& source, juce::Range<int> frames, double step, float gain)
+    /** Source frames to one frame of the pitched sound. */
+    double pitchRatioOf (const PatternSlot& slot) noexcept
     {
+        return std::abs (slot.pitch) > 0.1f ? std::pow (2.0, slot.pitch / 12.0) : 1.0;
+    }
+
+    /** Linear interpolation; `step` is the source frames to one of the target. */
+    void resample (Buffer& target, juce::Range<int> targetFrames, const Buffer& source, juce::Range<int> frames, double step)
+    {
+        if (targetFrames.isEmpty())
+            return;
+
         const auto last = frames.getLength() - 1;
 
-        for (int channel = 0; channel < std::min (mix.getNumChannels(), source.getNumChannels()); ++channel)
+        for (int channel = 0; channel < source.getNumChannels(); ++channel)
         {
             const auto* in = source.getReadPointer (channel, frames.getStart());
-            auto* out = mix.getWritePointer (channel, target.getStart());
+            auto* out = target.getWritePointer (channel, targetFrames.getStart());
 
-            for (int i = 0; i < target.getLength(); ++i)
+            if (step == 1.0)
+            {
+                std::copy_n (in, targetFrames.getLength(), out);
+                continue;
+            }
+
+            for (int i = 0; i < targetFrames.getLength(); ++i)
             {
                 const auto position = i * step;
                 const auto before = std::min ((int) position, last);
                 const auto after = std::min (before + 1, last);
-                out[i] += gain * (in[before] + (float) (position - before) * (in[after] - in[before]));
+                out[i] = in[before] + (float) (position - before) * (in[after] - in[before]);
             }
         }
     }
 
-    void addFittedWithGain (const SlotRender& render, Buffer& mix, int position, int numFrames, float gain)
+    /** As much of the trimmed audio as passes in maxFrames at the slot's speed, then reversed and scaled. */
+    std::shared_ptr<Buffer> renderUnpitched (const SlotRender& render, int maxFrames)
     {
-        const auto frames = render.trimmedFrames;
+        const auto& slot = render.slot;
+        const auto numFrames = std::clamp (wholeFrames (render.trimmedFrames.getLength() / speedOf (slot)), 1, maxFrames);
+        auto sound = std::make_shared<Buffer> (render.audio->getNumChannels(), numFrames);
+        resample (*sound, { 0, numFrames }, *render.audio, render.trimmedFrames, speedOf (slot));
 
-        if (numFrames <= 0)
-            return;
+        if (slot.reverse)
+            sound->reverse (0, numFrames);
 
-        if (isStretched (render.slot))
-            addResampled (mix, { position, position + numFrames }, *render.audio, frames, (double) frames.getLength() / numFrames, gain);
-        else
-            addFrames (mix, position, *render.audio, frames.withLength (std::min (numFrames, frames.getLength())), gain);
-    }
+        if (std::abs (slot.velocity - 1.0f) > 0.01f)
+            sound->applyGain (slot.velocity);
 
-    std::shared_ptr<Buffer> makeSilence (int numChannels, int numFrames)
-    {
-        auto buffer = std::make_shared<Buffer> (numChannels, numFrames);
-        buffer->clear();
-        return buffer;
-    }
-
-    std::shared_ptr<Buffer> renderUnpitched (const SlotRender& render, int numFrames)
-    {
-        const auto velocity = render.slot.velocity;
-        auto buffer = makeSilence (render.audio->getNumChannels(), numFrames);
-        addFittedWithGain (render, *buffer, 0, numFrames, std::abs (velocity - 1.0f) > 0.01f ? velocity : 1.0f);
-
-        if (render.slot.reverse)
-            buffer->reverse (0, numFrames);
-
-        return buffer;
-    }
-
-    std::shared_ptr<Buffer> transpose (std::shared_ptr<Buffer> buffer, float semitones)
-    {
-        const auto ratio = std::pow (2.0, semitones / 12.0);
-        const auto length = buffer->getNumSamples();
-        const auto newLength = wholeFrames (std::min (length / ratio, length * maxLengthening));
-
-        if (std::abs (semitones) <= 0.1f || newLength < 1)
-            return buffer;
-
-        auto transposed = makeSilence (buffer->getNumChannels(), newLength);
-        addResampled (*transposed, { 0, newLength }, *buffer, { 0, length }, ratio, 1.0f);
-        return transposed;
+        return sound;
     }
 } // namespace
 
@@ -112,11 +94,6 @@ int framesOfCells (int numCells, double cellFrames) noexcept
     return wholeFrames (numCells * cellFrames);
 }
 
-bool isStretched (const PatternSlot& slot) noexcept
-{
-    return std::abs (slot.speed - 1.0f) > 0.01f && slot.speed > 0.0f;
-}
-
 std::optional<SlotRender> SlotRender::resolve (const SModeSegmentModel& model, const PatternSlot& slot)
 {
     const auto* segment = model.getSegment (slot.stemIndex, slot.segmentIndex);
@@ -133,33 +110,37 @@ std::optional<SlotRender> SlotRender::resolve (const SModeSegmentModel& model, c
     return SlotRender { slot, audio, frames, trim (frames, slot) };
 }
 
-void SlotRender::addCut (Buffer& mix, int position, int maxFrames) const
+std::shared_ptr<Buffer> SlotRender::renderCells (double cellFrames, int fadeFrames) const
 {
-    if (maxFrames > 0)
-        addFrames (mix, position, *audio, trimmedFrames.withLength (std::min (maxFrames, trimmedFrames.getLength())), slot.velocity);
-}
+    const auto numFrames = framesOfCells (slot.cellSpan, cellFrames);
 
-void SlotRender::addFitted (Buffer& mix, int position, int numFrames) const
-{
-    addFittedWithGain (*this, mix, position, numFrames, slot.velocity);
+    if (numFrames < 1)
+        return nullptr;
+
+    const auto sound = renderUnpitched (*this, numFrames);
+    const auto length = sound->getNumSamples();
+    const auto silentHead = slot.reverse ? numFrames - length : 0;
+
+    const auto ratio = pitchRatioOf (slot);
+    const auto pitched = [&] (int frame) { return std::min (numFrames, wholeFrames (frame / ratio)); };
+    const juce::Range<int> sounding (pitched (silentHead), pitched (silentHead + length));
+
+    auto cells = std::make_shared<Buffer> (sound->getNumChannels(), numFrames);
+    cells->clear();
+    resample (*cells, sounding, *sound, { 0, length }, ratio);
+    fadeEnds (*cells, sounding, fadeFrames);
+    return cells;
 }
 
 void SlotRender::addWholeSegment (Buffer& mix, int position) const
 {
-    addFrames (mix, position, *audio, segmentFrames, slot.velocity);
-}
-
-std::shared_ptr<Buffer> SlotRender::renderForLane (double cellFrames) const
-{
-    const auto numFrames = framesOfCells (slot.cellSpan, cellFrames);
-    return numFrames > 0 ? transpose (renderUnpitched (*this, numFrames), slot.pitch) : nullptr;
+    for (int channel = 0; channel < std::min (mix.getNumChannels(), audio->getNumChannels()); ++channel)
+        mix.addFrom (channel, position, *audio, channel, segmentFrames.getStart(), segmentFrames.getLength(), slot.velocity);
 }
 
 std::shared_ptr<Buffer> SlotRender::renderForAudition() const
 {
-    const auto length = trimmedFrames.getLength();
-    const auto atSpeed = isStretched (slot) ? wholeFrames (length / (double) slot.speed) : length;
-    return renderUnpitched (*this, atSpeed > 0 ? atSpeed : length);
+    return renderUnpitched (*this, std::numeric_limits<int>::max());
 }
 
 } // namespace kv5::smode

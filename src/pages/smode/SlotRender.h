@@ -17,9 +17,6 @@ double framesPerCell (double sampleRate, double bpm) noexcept;
 /** Whole frames in so many cells; never below 0 or beyond what a buffer can hold. */
 int framesOfCells (int numCells, double cellFrames) noexcept;
 
-/** Whether the slot's speed is other than 1, which fits its audio to its cells. */
-bool isStretched (const PatternSlot&) noexcept;
-
 /** A slot with the audio that it plays. It needs the model no more, so any thread may render it. */
 struct SlotRender
 {
@@ -31,17 +28,13 @@ struct SlotRender
     juce::Range<int> segmentFrames;                        ///< the segment inside the stem; never empty
     juce::Range<int> trimmedFrames;                        ///< what the trims leave of it; never empty
 
-    /** Adds the trimmed audio times the velocity, cut off after maxFrames. The caller sees to it that it fits. */
-    void addCut (juce::AudioBuffer<float>& mix, int position, int maxFrames) const;
-
-    /** The same, but a stretched slot is resampled to fill exactly numFrames. */
-    void addFitted (juce::AudioBuffer<float>& mix, int position, int numFrames) const;
+    /** The slot's sound in an arrangement, exactly as long as its cells: played at its speed, reversed within the cells,
+        pitched, scaled, and faded where the audio begins and ends. Null when the cells last no frame.
+    */
+    std::shared_ptr<juce::AudioBuffer<float>> renderCells (double cellFrames, int fadeFrames) const;
 
     /** Adds the whole segment times the velocity, whatever the trims say. */
     void addWholeSegment (juce::AudioBuffer<float>& mix, int position) const;
-
-    /** For a lane that plays alone: fitted to its cells, then reversed, pitched and scaled. Null when they last no frame. */
-    std::shared_ptr<juce::AudioBuffer<float>> renderForLane (double cellFrames) const;
 
     /** For a double click: at its speed whatever its cells, reversed and scaled, but not pitched. */
     std::shared_ptr<juce::AudioBuffer<float>> renderForAudition() const;

@@ -80,8 +80,7 @@ void StemWaveformComponent::toggleSolo()
     {
         model.pushUndoState ("Stem solo");
         model.setSolo (stemIndex, ! stem->solo);
-        light (soloButton, stem->solo, juce::Colours::yellow);
-        repaint();
+        refreshSoloAndMute();
     }
 }
 
@@ -91,6 +90,15 @@ void StemWaveformComponent::toggleMute()
     {
         model.pushUndoState ("Stem mute");
         model.setMute (stemIndex, ! stem->muted);
+        refreshSoloAndMute();
+    }
+}
+
+void StemWaveformComponent::refreshSoloAndMute()
+{
+    if (const auto* stem = model.getStem (stemIndex))
+    {
+        light (soloButton, stem->solo, juce::Colours::yellow);
         light (muteButton, stem->muted, juce::Colours::red);
         repaint();
     }

@@ -40,6 +40,7 @@ public:
     SegmentCallback onSegmentSelected, onSegmentClicked, onSegmentLoopToggled;
     SegmentCallback onSegmentDragOut, onMultiSegmentDragOut, onMidiLearnRequested;
     std::function<void()> onSegmentsChanged;
+    SegmentCallback onSegmentDeleted; ///< After onSegmentsChanged, with the index that it had.
     std::function<void (double startSeconds, double endSeconds)> onViewRangeChanged;
     std::function<void (int stemIndex, double beatsPerSegment)> onGridQuickAssign;
     std::function<void (int stemIndex, double offsetSeconds)> onGridOffsetChanged;
@@ -68,6 +69,7 @@ public:
     /** Sets playheadSeconds and repaints no more than the line. */
     void movePlayhead (double seconds);
     void refreshLinkButton();
+    void refreshSoloAndMute();
 
     void startSegmentAnimation (int segmentIndex, double durationSeconds, bool looping);
     void stopSegmentAnimation (int segmentIndex);
@@ -146,6 +148,8 @@ private:
         int segment = -1; ///< whose edge moves or, without a mode, which may still be dragged out
         bool takesAllSelected = false;
         double gridOffsetAtStart = 0.0;
+        juce::Range<juce::int64> framesAtStart; ///< of the segment whose edge was pressed
+        bool hasMovedEdge = false;
     };
 
     struct Pan
@@ -203,6 +207,7 @@ private:
     void pressSegment (int segmentIndex, juce::ModifierKeys);
     void selectOnly (int segmentIndex);
     void dragEdge (int x);
+    void releaseEdge (const Drag& finished, juce::ModifierKeys);
     void createSegment (int fromX, int toX);
     void changeView (double startSeconds, double lengthSeconds);
     void setHint (std::optional<Hint>);

@@ -11,6 +11,7 @@ namespace
     constexpr TaggedLog logLine { "[StemWaveform] " }, logAction { "🎵 [StemWaveform] " }, logDone { "✅ [StemWaveform] " };
 
     constexpr int edgeReachPixels = 6;
+    constexpr int clickJitterPixels = 2;
     constexpr int minNewSegmentPixels = 5;
     constexpr int dragOutPixels = 8;
     constexpr float minWheelDelta = 0.001f;
@@ -24,6 +25,11 @@ namespace
         const char* text;
         double beatsPerSegment;
     } gridAssignments[] { { 101, "1/2 Note", 2.0 }, { 102, "1/4 Note (Beat)", 1.0 }, { 103, "1/8 Note", 0.5 }, { 104, "1/16 Note", 0.25 } };
+
+    juce::Range<juce::int64> framesOf (const Segment& segment)
+    {
+        return { segment.startSample, segment.endSample };
+    }
 } // namespace
 
 int StemWaveformComponent::findSegmentAtX (int x) const
@@ -94,8 +100,15 @@ void StemWaveformComponent::startDrag (int x, juce::ModifierKeys modifiers)
     drag = {};
     drag.startX = drag.currentX = x;
 
-    // With Shift, Command takes the selected segments out instead.
-    if (tempoBpm > 0.0 && modifiers.isCommandDown() && ! (modifiers.isShiftDown() && findSegmentAtX (x) >= 0))
+    const auto segmentIndex = findSegmentAtX (x);
+
+    if (modifiers.isCommandDown() && modifiers.isShiftDown() && segmentIndex >= 0)
+    {
+        drag.segment = segmentIndex;
+        drag.takesAllSelected = true;
+        pressSegment (segmentIndex, modifiers);
+    }
+    else if (tempoBpm > 0.0 && modifiers.isCommandDown())
     {
         drag.mode = DragMode::GridDrag;
         drag.gridOffsetAtStart = gridOffsetSeconds;
@@ -104,10 +117,11 @@ void StemWaveformComponent::startDrag (int x, juce::ModifierKeys modifiers)
     else if (const auto edge = findSegmentEdge (x, drag.segment); edge != Edge::None)
     {
         drag.mode = edge == Edge::Start ? DragMode::ResizeStart : DragMode::ResizeEnd;
-        model.pushUndoState ("Resize segment");
+        drag.framesAtStart = framesOf (*model.getSegment (stemIndex, drag.segment));
     }
-    else if (const auto segmentIndex = findSegmentAtX (x); segmentIndex >= 0)
+    else if (segmentIndex >= 0)
     {
+        drag.segment = segmentIndex;
         pressSegment (segmentIndex, modifiers);
     }
     else
@@ -120,15 +134,13 @@ void StemWaveformComponent::startDrag (int x, juce::ModifierKeys modifiers)
 void StemWaveformComponent::pressSegment (int segmentIndex, juce::ModifierKeys modifiers)
 {
     auto& segment = *model.getSegment (stemIndex, segmentIndex);
-    drag.segment = segmentIndex;
-    drag.takesAllSelected = modifiers.isCommandDown() && modifiers.isShiftDown();
 
     if (modifiers.isShiftDown() && ! modifiers.isCommandDown())
     {
         const juce::ScopedLock scopedLock (model.lock);
         segment.selected = ! segment.selected;
     }
-    else if (! (drag.takesAllSelected && segment.selected))
+    else if (! (modifiers.isShiftDown() && segment.selected))
     {
         selectOnly (segmentIndex);
     }
@@ -193,12 +205,40 @@ void StemWaveformComponent::mouseDrag (const juce::MouseEvent& event)
 
 void StemWaveformComponent::dragEdge (int x)
 {
-    // The model refuses an edge that would pass the other one.
-    if (const auto* segment = model.getSegment (stemIndex, drag.segment))
+    const auto* segment = model.getSegment (stemIndex, drag.segment);
+
+    if (segment == nullptr || (! drag.hasMovedEdge && std::abs (x - drag.startX) <= clickJitterPixels))
+        return;
+
+    const auto sample = snapToGrid (pixelToSample (x));
+    const auto frames = drag.mode == DragMode::ResizeStart ? framesOf (*segment).withStart (sample) : framesOf (*segment).withEnd (sample);
+
+    // Empty when the edge would pass the other one.
+    if (frames.isEmpty() || frames == framesOf (*segment))
+        return;
+
+    if (! std::exchange (drag.hasMovedEdge, true))
+        model.pushUndoState ("Resize segment");
+
+    model.resizeSegment (stemIndex, drag.segment, frames.getStart(), frames.getEnd());
+}
+
+void StemWaveformComponent::releaseEdge (const Drag& finished, juce::ModifierKeys modifiers)
+{
+    const auto* segment = model.getSegment (stemIndex, finished.segment);
+
+    if (segment == nullptr)
+        return;
+
+    if (! finished.hasMovedEdge)
     {
-        const auto sample = snapToGrid (pixelToSample (x));
-        const auto isStart = drag.mode == DragMode::ResizeStart;
-        model.resizeSegment (stemIndex, drag.segment, isStart ? sample : segment->startSample, isStart ? segment->endSample : sample);
+        // An edge is in reach from both sides, so it may be a neighbour's.
+        const auto underPointer = findSegmentAtX (finished.startX);
+        pressSegment (underPointer >= 0 ? underPointer : finished.segment, modifiers);
+    }
+    else if (framesOf (*segment) != finished.framesAtStart)
+    {
+        Notify::invoke (onSegmentsChanged);
     }
 }
 
@@ -219,7 +259,7 @@ void StemWaveformComponent::mouseUp (const juce::MouseEvent& event)
         case DragMode::Create: createSegment (std::min (finished.startX, event.x), std::max (finished.startX, event.x)); break;
 
         case DragMode::ResizeStart:
-        case DragMode::ResizeEnd: Notify::invoke (onSegmentsChanged); break;
+        case DragMode::ResizeEnd: releaseEdge (finished, event.mods); break;
 
         case DragMode::GridDrag:
             logDone ("Grid offset: " + juce::String (gridOffsetSeconds, 3) + "s");
@@ -367,6 +407,7 @@ juce::PopupMenu StemWaveformComponent::createSegmentMenu (int segmentIndex)
         model.pushUndoState ("Delete segment");
         model.removeSegment (stemIndex, segmentIndex);
         Notify::invoke (onSegmentsChanged);
+        Notify::invoke (onSegmentDeleted, stemIndex, segmentIndex);
     });
 
     addMenuItem (menu, 3, "Select", [this, segmentIndex] { selectOnly (segmentIndex); });

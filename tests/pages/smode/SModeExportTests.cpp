@@ -17,6 +17,7 @@ struct SModeExportTests : juce::UnitTest
     {
         testSegments();
         testLanes();
+        testHeardIsWritten();
     }
 
     /** Reads the file and deletes it. */
@@ -102,7 +103,7 @@ struct SModeExportTests : juce::UnitTest
         footer.startPreparing();
         f.lanes()[1]->muted = true;
         expect (pumpMessagesUntil ([&] { return footer.isReadyToDrag(); }));
-        expectBeats (take (footer.getPreparedFile()), 8, { levels[0] + levels[1] / 2, levels[1] / 2, 0.0f, levels[2], 0.0f, 0.0f, 0.0f, 0.0f });
+        expectBeats (take (footer.getPreparedFile()), 8, { levels[0] + levels[1] / 2, levels[1] / 2, 0.0f, levels[2], 0.0f, 0.0f, 0.0f, levels[3] });
 
         beginTest ("a lane's own render takes no notice of its mute, and neither file outlasts an edit");
         auto& own = f.lanes()[2]->dragArea;
@@ -115,12 +116,55 @@ struct SModeExportTests : juce::UnitTest
         beginTest ("end to end the slots follow in the order of their cells, each faded");
         f.page->dragSequencerAsWav();
         const auto chain = takeDragged (f, "KV5_Sequencer_Export.wav");
-        expectBeats (chain, 8, { levels[0], levels[2], levels[3], levels[3], levels[1] / 2, levels[1] / 2, 0.0f, levels[3] });
+        expectBeats (chain, 7, { levels[0], levels[2], levels[3], levels[1] / 2, levels[1] / 2, 0.0f, levels[3] });
         expectEquals (chain.getSample (0, beat), 0.0f);
 
         f.lanes()[0]->muted = true;
         auto sampleRate = 0.0;
         expect (footer.onRenderPattern (sampleRate, {}) == nullptr && sampleRate == 44100.0);
+    }
+
+    void testHeardIsWritten()
+    {
+        const std::pair<const char*, void (*) (PatternSlot&)> edits[] { { "plain", [] (auto&) {} },
+                                                                        { "reversed", [] (auto& s) { s.reverse = true; } },
+                                                                        { "pitched", [] (auto& s) { s.pitch = 3.0f; } },
+                                                                        { "faster", [] (auto& s) { s.speed = 2.0f; } } };
+
+        for (const auto& [name, edit] : edits)
+        {
+            beginTest (juce::String ("a lane, Play All and both files have the same samples, without a click: ") + name);
+            SModeFixture f;
+            f.loadSong (beat);
+            f.setAudio (0, beat, [] (int frame) { return 0.5f + 0.5f * (float) frame / beat; });
+            f.click ("Auto: Beat");
+
+            auto slot = f.slot (0, 0, 1);
+            edit (slot);
+            f.arrange (0, { slot });
+
+            const auto hear = [&]
+            {
+                juce::AudioBuffer<float> output (2, beat);
+                output.clear();
+                f.midi.getNextAudioBlock (juce::AudioSourceChannelInfo (output));
+                return std::vector<float> (output.getReadPointer (0), output.getReadPointer (0) + beat);
+            };
+
+            f.page->playSequencerLane (0);
+            const auto alone = hear();
+            f.page->playAllLanesSimultaneous();
+            expect (hear() == alone);
+
+            for (auto* area : findWidgets<WaveDragArea> (*f.page))
+            {
+                auto sampleRate = 0.0;
+                const auto file = area->onRenderPattern (sampleRate, {});
+                const auto* samples = file->getReadPointer (0);
+                expect (std::equal (alone.begin(), alone.end(), samples));
+                expect (samples[0] == 0.0f && std::equal (samples, samples + beat, samples + 1, [] (float a, float b) { return std::abs (a - b) < 0.02f; }));
+            }
+        }
     }
 };
 

@@ -53,18 +53,28 @@ struct SModePageTests : juce::UnitTest
 
         expect (f.lanes()[0]->getBounds() == juce::Rectangle (8, 330, 1184, 111) && f.lanes()[1]->getY() == 444);
 
-        f.stemLane (3).onRemoveRequested (3);
-        expect (! f.stemLane (3).isVisible() && f.model.getStem (3)->muted && f.stemLane (0).getHeight() == 77);
         f.stemLane (3).onFocusToggled (3);
         expect (f.stemLane (3).isVisible() && f.stemLane (3).getHeight() == 241 && ! f.stemLane (0).isVisible());
-        f.stemLane (3).onFocusToggled (3);
-        expect (! f.stemLane (3).isVisible() && f.stemLane (0).isVisible());
 
-        beginTest ("a new song keeps the sequencer lanes, and the switches tell what its lanes do");
+        beginTest ("removing the focused stem ends the focus, and undo brings its lane back unmuted");
+        const auto muteColour = [&] { return findButton (f.stemLane (3), "M").findColour (juce::TextButton::textColourOffId); };
+        f.stemLane (3).onRemoveRequested (3);
+        expect (! f.stemLane (3).isVisible() && f.model.getStem (3)->muted && f.stemLane (0).isVisible() && f.stemLane (0).getHeight() == 77);
+        expect (muteColour() == juce::Colours::red);
+        f.click ("Undo");
+        expect (f.stemLane (3).isVisible() && f.stemLane (0).getHeight() == 57 && muteColour() == juce::Colours::grey);
+        f.click ("Redo");
+        expect (! f.stemLane (3).isVisible());
+
+        beginTest ("a new song has all stems and empty sequencer lanes, and the switches tell what its lanes do");
+        f.arrange (1, { f.slot (0, 0, 1) });
         f.click ("Free");
         expect (f.stemLane (1).freeformEnabled && ! f.stemLane (1).snapEnabled);
         f.loadSong();
         expect (f.lanes().size() == 2 && findWidgets<StemWaveformComponent> (*f.page).size() == 4);
+        f.stemLane (0).onFocusToggled (0);
+        f.stemLane (0).onFocusToggled (0);
+        expect (f.stemLane (3).isVisible() && f.lanes()[1]->slots.empty());
         expect (f.stemLane (1).snapEnabled && f.button ("Snap").getToggleState() && ! f.button ("Free").getToggleState());
     }
 
@@ -90,6 +100,19 @@ struct SModePageTests : juce::UnitTest
 
         expect (f.notes (0) == "60" && f.notes (2) == "61" && f.notes (3).isEmpty());
         expect (f.stemLane (2).gridOffsetSeconds == 0.3 && f.stemLane (3).gridOffsetSeconds == 0.1);
+
+        beginTest ("a deleted segment takes its slots along, and the later ones keep their sound");
+        f.click ("Auto: Beat");
+        const auto slotOf = [&] (int stem, int segment, int cell) { auto slot = f.slot (stem, cell, 1); slot.segmentIndex = segment; return slot; };
+        f.arrange (0, { slotOf (1, 0, 0), slotOf (1, 1, 1), slotOf (2, 1, 2), slotOf (2, 3, 3), slotOf (3, 3, 4) });
+
+        const auto menu = f.stemLane (1).createSegmentMenu (1);
+
+        for (juce::PopupMenu::MenuItemIterator items (menu); items.next();)
+            if (items.getItem().text == "Delete Segment")
+                items.getItem().action();
+
+        expect (f.lanes()[0]->slots == std::vector { slotOf (1, 0, 0), slotOf (2, 2, 3), slotOf (3, 3, 4) });
     }
 
     void testUndo()
@@ -99,6 +122,7 @@ struct SModePageTests : juce::UnitTest
         juce::String announced;
         f.bus.subscribe ("smode.undo.applied", [&] (const juce::var& label) { announced = label.toString(); });
         f.loadSong();
+        expect (! f.button ("Undo").isEnabled());
         f.click ("Auto: Beat");
         f.lanes()[0]->shuffle();
 
@@ -178,6 +202,10 @@ struct SModePageTests : juce::UnitTest
             f.bpmField().setText (each.typed, false);
             f.bpmField().onReturnKey();
 
+            const auto numPoints = f.model.undoStack.size();
+            f.bpmField().onFocusLost();
+            expect (f.model.undoStack.size() == numPoints);
+
             if (each.tool != nullptr)
                 f.click (each.tool);
 
@@ -244,7 +272,10 @@ struct SModePageTests : juce::UnitTest
         f.loadSong();
         detectInBeats();
         expect (f.bpmField().getText() == "..." && ! f.button ("Undo").isEnabled());
+        f.click ("+ SEQ");
         expect (pumpMessagesUntil ([&] { return f.model.bpm > 0.0; }, 120000));
+        f.click ("Undo");
+        expect (f.lanes().size() == 1 && ! f.button ("Undo").isEnabled(), "the tempo is no undo point, and no undo takes it away");
         expectWithinAbsoluteError (f.stemLane (0).tempoBpm, 128.0, 1.0);
 
         beginTest ("a tempo found after the user has left is not the next song's");

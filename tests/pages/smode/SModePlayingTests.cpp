@@ -56,6 +56,20 @@ struct SModePlayingTests : juce::UnitTest
         f.click ("MONO 1SH");
         f.click ("MONO GATE");
         expect (! f.midi.mono && ! f.midi.sampleGate);
+
+        beginTest ("under Loop a segment that was cut later repeats too, until the switch is off");
+        f.click ("↻ Loop");
+        f.model.assignMidiNote (2, f.model.addSegment (2, 0, 100), 50);
+        f.midi.handleNoteOn (1, 50, 1.0f);
+        expectEquals (f.listen(), levels[2]);
+        f.click ("↻ Loop");
+        expectEquals (f.listen(), 0.0f);
+
+        beginTest ("the button shows a mode that was chosen on another page, and goes on from there");
+        f.midi.mono = true;
+        f.page->setVisible (true);
+        f.click ("MONO 1SH");
+        expect (f.midi.mono && f.midi.sampleGate);
     }
 
     void testClicks()
@@ -84,7 +98,7 @@ struct SModePlayingTests : juce::UnitTest
         f.click ("↻ Loop");
         f.stemLane (2).onSegmentClicked (2, 1);
         expect (f.listen (f.beat + 500) == levels[2] && f.stemLane (2).getAnimations().at (1).looping);
-        f.page->stopLoop();
+        f.click ("↻ Loop");
         expect (f.listen() == 0.0f && f.stemLane (2).getAnimations().count (1) == 0);
     }
 
@@ -128,6 +142,11 @@ struct SModePlayingTests : juce::UnitTest
 
         expect (log.count ("playBufferDirect: samples=22050") == 2 && log.count ("playBufferDirect: samples=44100") == 2);
 
+        beginTest ("a slot that the next entry cuts short fades out");
+        advanceTo (f, 9000.0);
+        expectWithinAbsoluteError (f.listen (1), levels[1], 0.001f);
+        expectEquals (f.listen(), levels[0]);
+
         beginTest ("it starts again when it changes, and goes on when another lane does or goes");
         f.click ("+ SEQ");
         f.click ("+ SEQ");
@@ -137,11 +156,24 @@ struct SModePlayingTests : juce::UnitTest
 
         f.arrange (2, { f.slot (0, 0, 1) });
         findButton (*f.lanes()[0], "X").onClick();
-        advanceTo (f, 8600.0);
+        advanceTo (f, 9600.0);
         expect (f.listen() == levels[3] && log.count ("Playing seq lane") == 2);
 
         findButton (*f.lanes()[0], "X").onClick();
         expect (f.listen() == 0.0f && log.count ("Stopped all sequencer playback") == 1);
+
+        beginTest ("it plays no slots beyond its bars, and none after CLR");
+        f.arrange (0, { f.slot (1, 8, 1) });
+        f.page->playSequencerLane (0);
+        advanceTo (f, f.clockMs + 4100.0);
+        expectEquals (f.listen(), levels[1]);
+        findWidgets<juce::ComboBox> (*f.lanes()[0])[1]->setText ("2 bars", juce::sendNotificationSync);
+        expect (f.listen() == 0.0f && f.lanes()[0]->playheadPosition < 0.0f);
+
+        f.arrange (0, { f.slot (0, 0, 1) });
+        findButton (*f.lanes()[0], "CLR").onClick();
+        expectEquals (f.listen(), 0.0f);
+        f.click ("Undo");
 
         beginTest ("it ends with the session, whichever way that is left");
         for (const auto byHomeButton : { true, false })
@@ -180,6 +212,16 @@ struct SModePlayingTests : juce::UnitTest
         beginTest ("chained, their segments follow each other");
         f.page->playLanesChained();
         expect (f.listen (15 * f.beat) == levels[0] && f.listen (2 * f.beat) == levels[1]);
+
+        beginTest ("lanes that are shuffled in the same instant get patterns of their own");
+        f.page->autoSegmentByDivision (0.05);
+        std::set<std::vector<int>> patterns;
+        f.page->smartFill();
+
+        for (const auto* lane : f.lanes())
+            patterns.insert ({ lane->slots[0].segmentIndex, lane->slots[2].segmentIndex });
+
+        expect (patterns.size() > 2);
     }
 };
 

@@ -33,7 +33,8 @@ struct SModeSegmentsTests : juce::UnitTest
             smode::Cuts expected;
         } cases[] {
             { 0.0, 88200 + 22050, { { 0, 88200 } } },
-            { -1.0, 88200 + 22051, { { 0, 88200 }, { 88200, 110251 } } },
+            { -2.0, 88200 + 22051, { { 0, 88200 }, { 88200, 110251 } } },
+            { -2.5, 160000, { { 66150, 154350 } } },
             { 0.3, 200000, { { 13230, 101430 }, { 101430, 189630 } } },
             { 5.0, 200000, {} },
         };
@@ -75,6 +76,12 @@ struct SModeSegmentsTests : juce::UnitTest
         expectEquals ((int) hits.size(), 3);
         expect (hits.front().startSample == 0 && hits.back().endSample == 3 * f.beat && hits[0].endSample == hits[1].startSample);
         expectWithinAbsoluteError ((int) hits[1].startSample, f.beat, 1024);
+
+        beginTest ("an analysis that is undone while it runs cuts nothing");
+        f.page->autoSegmentByDivision (4.0);
+        f.click ("Auto: Transient");
+        f.click ("Undo");
+        expect (waitForButton (f) && f.segments (2).size() == 1 && ! f.button ("Redo").isEnabled());
 
         beginTest ("those of the last song only free the button");
         f.click ("Auto: Transient");

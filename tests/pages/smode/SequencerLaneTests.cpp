@@ -118,7 +118,16 @@ struct SequencerLaneTests : juce::UnitTest
             expectEquals (arrangement.describe(), juce::String (expected));
             expect (arrangement.getComponents()[0]->getBounds() == juce::Rectangle<int> (4 + 50 * slot.startCell, 30, 50 * slot.cellSpan, 66));
             expect (arrangement.numChanges > 1);
+            expect (arrangement.model.undoStack.size() == 1 && arrangement.model.undo() && arrangement.describe() == "2+4 12+2");
         }
+
+        beginTest ("a stretch starts from the speed that the slot has, and a mere click is no edit");
+        Arrangement arrangement;
+        arrangement.put ({ { 2, 4 } });
+        arrangement.drag ({ 192, 60 }, { 200, 0 }, 0);
+        arrangement.drag ({ 392, 60 }, { -200, 0 }, 0);
+        arrangement.drag ({ 8, 5 }, {}, 0);
+        expect (arrangement.describe() == "2+4" && arrangement.model.undoStack.size() == 2);
     }
 
     void testSlotMenu()
@@ -207,8 +216,11 @@ struct SequencerLaneTests : juce::UnitTest
         auto& lane = arrangement.lane;
         arrangement.put ({ { 9, 2 }, { 1, 3 } });
         arrangement.getComponents()[0]->handleMenuResult (52);
+        expectEquals ((int) std::exchange (arrangement.model.undoStack, {}).size(), 1);
         const auto before = juce::JSON::toString (lane.captureState());
 
+        arrangement.getComponents()[0]->handleMenuResult (1);
+        arrangement.getComponents()[1]->handleMenuResult (40);
         arrangement.choose (0, "EUCLID");
         arrangement.choose (1, "16 bars");
         findButton (lane, "M").onClick();
@@ -217,14 +229,14 @@ struct SequencerLaneTests : juce::UnitTest
         lane.fillWithSegments ({ { 0, 1 } });
         findButton (lane, "CLR").onClick();
         expect (lane.slots.empty() && arrangement.getComponents().empty() && ! lane.dragArea.canRender());
-        expectEquals ((int) arrangement.model.undoStack.size(), 7);
+        expectEquals ((int) arrangement.model.undoStack.size(), 9);
 
         while (arrangement.model.undo()) {}
 
         expect (deliverPostedMessages());
         expectEquals (arrangement.describe(), juce::String ("9+4 speed0.5 1+3"));
         expectEquals (juce::JSON::toString (lane.captureState()), before);
-        expect (findWidgets<juce::ComboBox> (lane)[1]->getText() == "4 bars" && arrangement.model.redoStack.size() == 7);
+        expect (findWidgets<juce::ComboBox> (lane)[1]->getText() == "4 bars" && arrangement.model.redoStack.size() == 9);
 
         beginTest ("slots stored without their cells stand end to end; an odd state is shown without harm");
         lane.restoreState (parseJson (R"({ "patternType": 42, "slots": [ { "cellSpan": 3, "velocity": 1, "trimEnd": 1 }, 7, { "cellSpan": 2, "stemIndex": -3 } ] })"));

@@ -38,33 +38,28 @@ struct SlotRenderTests : juce::UnitTest
             { [] (auto& s) { s.trimStart = 0.25f, s.trimEnd = 0.75f; }, "3 4 0 0", "3 4" },
             { [] (auto& s) { s.trimStart = 1.0f, s.trimEnd = 0.0f; }, "5 0 0 0", "5" },
             { [] (auto& s) { s.cellSpan = 2, s.speed = 1.005f, s.velocity = 0.995f, s.pitch = 0.05f; }, "2 3 4 5 0 0 0 0", "2 3 4 5" },
-            { [] (auto& s) { s.cellSpan = 2, s.speed = 2.0f; }, "2 2.5 3 3.5 4 4.5 5 5", "2 4" },
+            { [] (auto& s) { s.cellSpan = 2, s.speed = 2.0f; }, "2 4 0 0 0 0 0 0", "2 4" },
+            { [] (auto& s) { s.speed = 0.5f; }, "2 2.5 3 3.5", "2 2.5 3 3.5 4 4.5 5 5" },
             { [] (auto& s) { s.segmentIndex = 1, s.reverse = true, s.velocity = 0.5f; }, "0 0 4.5 4", "4.5 4" },
-            { [] (auto& s) { s.pitch = 12.0f, s.reverse = true; }, "5 3", "5 4 3 2" },
-            { [] (auto& s) { s.pitch = -12.0f; }, "2 2.5 3 3.5 4 4.5 5 5", "2 3 4 5" }
+            { [] (auto& s) { s.pitch = 12.0f, s.reverse = true; }, "5 3 0 0", "5 4 3 2" },
+            { [] (auto& s) { s.pitch = -12.0f; }, "2 2.5 3 3.5", "2 3 4 5" }
         };
 
         for (const auto& [edit, inLane, auditioned] : cases)
         {
-            expectEquals (leftChannelOf (*resolve (edit)->renderForLane (4.0)), juce::String (inLane));
+            expectEquals (leftChannelOf (*resolve (edit)->renderCells (4.0, 0)), juce::String (inLane));
             expectEquals (leftChannelOf (*resolve (edit)->renderForAudition()), juce::String (auditioned));
         }
 
         beginTest ("nothing comes of a slot without audio or length");
         expect (! resolve ([] (auto& s) { s.empty = true; }) && ! resolve ([] (auto& s) { s.segmentIndex = 2; })
                 && ! resolve ([] (auto& s) { s.stemIndex = 1; }));
-        expect (resolve ([] (auto& s) { s.cellSpan = 0; })->renderForLane (4.0) == nullptr);
+        expect (resolve ([] (auto& s) { s.cellSpan = 0; })->renderCells (4.0, 0) == nullptr);
 
-        beginTest ("mixing adds, forwards and unpitched, also when the model has lost the stem");
-        const auto render = resolve ([] (auto& s) { s.trimStart = 0.5f, s.speed = 0.5f, s.velocity = 2.0f, s.reverse = true, s.pitch = 7.0f; });
+        beginTest ("the fades lie where the audio begins and ends, also when the model has lost the stem");
+        const auto render = resolve ([] (auto& s) { s.cellSpan = 2, s.reverse = true; });
         model.clear();
-
-        juce::AudioBuffer<float> mix (1, 9);
-        mix.clear();
-        render->addFitted (mix, 0, 4);
-        render->addCut (mix, 3, 1);
-        render->addWholeSegment (mix, 5);
-        expectEquals (leftChannelOf (mix), juce::String ("8 9 10 18 0 4 6 8 10"));
+        expectEquals (leftChannelOf (*render->renderCells (4.0, 2)), juce::String ("0 0 0 0 0 2 3 1"));
     }
 };
 

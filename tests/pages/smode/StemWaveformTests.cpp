@@ -110,6 +110,10 @@ struct StemWaveformTests : juce::UnitTest
             { "five do, also backwards", 0, { 537, 532 }, 0, "changed", "1-2 2-3 5-5.05", "Create segment" },
             { "a new segment snaps", 120, { 540, 610 }, 0, "changed", "1-2 2-3 5-6", "Create segment" },
             { "but not to nothing", 120, { 520, 540 }, 0, "", "1-2 2-3", "Create segment" },
+            { "a click beside an edge plays what it is on, though the hand trembles", 0, { 228, 230 }, 0, "select0 play0", "1-2* 2-3", "" },
+            { "so does a drag that snaps back", 120, { 234, 245 }, 0, "select1 play1", "1-2 2-3*", "" },
+            { "an edge that is put back changes no other stem", 120, { 232, 282, 232 }, 0, "", "1-2 2-3", "Resize segment" },
+            { "Command and Shift move no edge", 0, { 228, 400 }, command | shift, "select0 allOut0", "1-2* 2-3", "" },
             { "a shared edge is the later segment's, and stops before the other", 0, { 232, 282, 500 }, 0, "changed", "1-2 2.5-3", "Resize segment" },
             { "an end follows to the end of the view", 120, { 338, 2000 }, 0, "changed", "1-2 2-10", "Resize segment" }
         };
