@@ -71,6 +71,7 @@ PatternPreviewDialog::PatternPreviewDialog (const Extraction& extraction, const 
     logLine ("User-driven mode: patterns start empty, user classifies by clicking");
 
     addControls();
+    updateInfoLabel();
     rebuildHitMarkers();
     rebuildSaveToggles (false);
     updateStepAnalysisPanel();

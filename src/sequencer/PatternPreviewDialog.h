@@ -312,7 +312,7 @@ private:
 
     juce::Label bpmLabel_ { {}, "BPM:" }, gridInfoLabel_;
     juce::Label stepsLabel_ { {}, "Steps:" }, gridTypeLabel_ { {}, "Type:" }, subdivisionLabel_ { {}, "Subdiv:" };
-    juce::Label swingLabel_ { {}, "Swing:" }, swingValueLabel_ { {}, "50%" };
+    juce::Label swingLabel_ { {}, "Swing:" }, swingValueLabel_;
     juce::Label nameLabel_ { {}, "Pattern Name:" }, genreLabel_ { {}, "Genre:" }, customGenreLabel_ { {}, "Custom:" };
     juce::Label stepTitleLabel_, stepTimeLabel_, stepPredictionLabel_, stepFeaturesLabel_; // without bounds: the panel is painted
     juce::TextEditor bpmEditor_, nameEditor_, customGenreEditor_;

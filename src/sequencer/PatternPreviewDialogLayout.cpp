@@ -36,7 +36,6 @@ void PatternPreviewDialog::addControls()
     addEditors();
     addButtons();
     addBoxes();
-    showTempoAndGrid();
     showNearestSteps();
 
     // No horizontal bar, but wheel and trackpad reach the steps beyond the window.

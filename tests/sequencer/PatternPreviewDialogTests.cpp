@@ -212,8 +212,9 @@ struct PatternPreviewDialogTests : juce::UnitTest
                 config.knownBPM = bpm;
 
                 PatternPreviewDialog dialog (MultiBandPatternExtractor().extract (loop, signals::sampleRate, config), "loop", loop, signals::sampleRate);
-                const auto swing = timing::Alignment { dialog.calculateBinaryAlignmentScore(), dialog.calculateTripletAlignmentScore() }.getSwingPercent();
-                expect (swings ? swing > 58.0f : swing == 50.0f, juce::String (bpm) + " BPM: " + juce::String (swing));
+                const auto labels = findWidgets<juce::Label> (dialog);
+                const auto swing = (*std::find_if (labels.begin(), labels.end(), [] (auto* label) { return label->getText().endsWith ("%"); }))->getText();
+                expect (swings ? swing.getIntValue() > 58 : swing == "50%", juce::String (bpm) + " BPM: " + swing);
             }
         }
     }
