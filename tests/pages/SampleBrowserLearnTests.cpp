@@ -55,6 +55,18 @@ struct SampleBrowserLearnTests : juce::UnitTest
 
         expectEquals (f.device.pump (256).getMagnitude (0, 256), 0.0f);
 
+        beginTest ("a loop that passes for a kick doesn't stand in for its own kicks, not even from a row");
+        const auto kick = f.addSample ("kick.wav");
+        f.show ({ loop, kick });
+
+        for (const auto& file : { loop, kick })
+            f.page->analysisCache_[file.getFullPathName()].subType = DrumAnalyzer::DrumSubType::Kick808;
+
+        sequencer.assignChosenSample (0, loop);
+
+        for (int round = 0; round < 20; ++round)
+            expect (f.page->findStandIn (DrumCategory::Kick, loop) == kick);
+
         beginTest ("learning stores the rows as one kit, without the discarded, and leaves the sequencer alone");
         dialog.addChosenCategory ({ true, DrumCategory::Snare, "SNARE - GHOST", "GHOST", true, juce::Colours::red, juce::Uuid() });
 

@@ -39,6 +39,7 @@ public:
     using Page::gridViewport_, Page::gridContent_, Page::tiles_, Page::currentPage_, Page::pageCount_, Page::progressiveBuildActive_;
 
     using Page::eqWaveColorsByPath_, Page::manuallyClassifiedPaths_, Page::manualCategoryOverridesByPath_, Page::mlResultsByPath_;
+    using Page::findStandIn;
     using Page::analysisCache_, Page::eqDivider_, Page::analysisUnfinished_, Page::refillChartFromCache;
 
     using Page::previewCache_, Page::playback_, Page::trimBackups_, Page::oneShots_, Page::rewriteSample, Page::checkSamplesInUse;

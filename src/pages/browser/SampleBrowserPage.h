@@ -668,14 +668,22 @@ protected:
     bool isPlayedBySequencer (const juce::File& file) const;
     void playRowSample (const juce::File& sample, float gain, float pan);
     void previewRoll (const juce::File& sample, const StepData& step);
-    juce::File pickSampleOf (DrumCategory category) const;
+
+    /** Whatever its category: the classifier may take a whole break for a snare. */
+    bool mayBeLoop (const juce::File& file) const;
+
+    /** A one-shot at random. */
+    juce::File pickSampleOf (DrumCategory category, const juce::File& except = {}) const;
     void editRowSample (const juce::File& sample);
 
     // Learn
     struct AnalysedLoop;
 
     void learnFrom (const juce::File& file, bool appliesToSequencer);
-    void offerToLearn (AnalysedLoop& loop, const juce::String& name, bool appliesToSequencer);
+    void offerToLearn (AnalysedLoop& loop, const juce::File& file, bool appliesToSequencer);
+
+    /** A one-shot to play the loop's hits of that category with. The loop may be short enough to pass for one itself. */
+    juce::File findStandIn (DrumCategory category, const juce::File& loop) const;
     void playLearnedLoop (SamplePreviewCache::SharedBuffer audio, double sampleRate, juce::Range<float> seconds);
     void stopLearnedLoop();
 

@@ -60,20 +60,20 @@ static juce::StringArray withShippedGenres (juce::StringArray genres)
 void SampleBrowserPage::learnFrom (const juce::File& file, bool appliesToSequencer)
 {
     // The dialog shows the tempo that a name states, so the bars have to be counted by that one too.
-    const auto name = file.getFileNameWithoutExtension();
-    const auto named = timing::findBpmInName (name);
+    const auto named = timing::findBpmInName (file.getFileNameWithoutExtension());
     const auto knownBpm = named ? (float) named->bpm : (float) stepSequencer_->getTempo();
 
-    learnWorker_.replace ([this, source = shownVersionOf (file), name, knownBpm, appliesToSequencer] (const Worker::Job& job)
+    learnWorker_.replace ([this, source = shownVersionOf (file), file, knownBpm, appliesToSequencer] (const Worker::Job& job)
                           {
                               const auto loop = std::make_shared<AnalysedLoop> (source, knownBpm, job.stopCheck());
-                              job.post ([this, loop, name, appliesToSequencer] { offerToLearn (*loop, name, appliesToSequencer); });
+                              job.post ([this, loop, file, appliesToSequencer] { offerToLearn (*loop, file, appliesToSequencer); });
                           });
 }
 
-void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::String& name, bool appliesToSequencer)
+void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::File& file, bool appliesToSequencer)
 {
     using Icon = juce::MessageBoxIconType;
+    const auto name = file.getFileNameWithoutExtension();
 
     if (! isVisible()) // the user has gone to another page meanwhile
         return;
@@ -110,15 +110,12 @@ void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::String& na
     };
 
     // A category keeps the sample that it was given: a new one at every hit would be no beat.
-    const auto onHit = [this, samples = std::map<DrumCategory, juce::File>()] (DrumCategory category, int) mutable
+    const auto onHit = [this, file, samples = std::map<DrumCategory, juce::File>()] (DrumCategory category, int) mutable
     {
         auto& sample = samples[category];
 
         if (sample == juce::File())
-            sample = stepSequencer_->getFileForCategory (category);
-
-        if (sample == juce::File())
-            sample = pickSampleOf (category);
+            sample = findStandIn (category, file);
 
         if (sample != juce::File() && category != DrumCategory::Discard)
             playRowSample (sample, 1.0f, 0.5f);
@@ -132,6 +129,12 @@ void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::String& na
     dialog->setAvailableGenres (withShippedGenres (loop.genres));
     dialog->setCallbacks (whileAlive (onComplete), whileAlive (onHit), whileAlive (onPlay), whileAlive ([this] { stopLearnedLoop(); }));
     showLearnDialog (std::move (dialog));
+}
+
+juce::File SampleBrowserPage::findStandIn (DrumCategory category, const juce::File& loop) const
+{
+    const auto ofRow = stepSequencer_->getFileForCategory (category);
+    return ofRow != juce::File() && ofRow != loop && ! mayBeLoop (ofRow) ? ofRow : pickSampleOf (category, loop);
 }
 
 void SampleBrowserPage::showLearnDialog (std::unique_ptr<PatternPreviewDialog> dialog)

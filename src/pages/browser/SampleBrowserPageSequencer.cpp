@@ -162,19 +162,18 @@ void SampleBrowserPage::previewRoll (const juce::File& sample, const StepData& s
         startVoice (makeVoice (shownVersionOf (sample), velocity, 0.5f, (int) std::lround (position * stepSeconds * getOutputRate())));
 }
 
-juce::File SampleBrowserPage::pickSampleOf (DrumCategory category) const
+bool SampleBrowserPage::mayBeLoop (const juce::File& file) const
+{
+    const auto analysis = analysisCache_.find (file.getFullPathName());
+    const auto isLong = analysis != analysisCache_.end() && analysis->second.subType == DrumAnalyzer::DrumSubType::LongSample;
+    return isNamedAsLoop (file) || (isLong && manuallyClassifiedPaths_.count (file.getFullPathName()) == 0);
+}
+
+juce::File SampleBrowserPage::pickSampleOf (DrumCategory category, const juce::File& except) const
 {
     // That is no kind of drum, but all that has none: loops, long recordings and what is yet to be analysed.
     if (category == DrumCategory::Other)
         return {};
-
-    // The classifier may take a whole break for a snare.
-    const auto mayBeLoop = [this] (const juce::File& file)
-    {
-        const auto analysis = analysisCache_.find (file.getFullPathName());
-        const auto isLong = analysis != analysisCache_.end() && analysis->second.subType == DrumAnalyzer::DrumSubType::LongSample;
-        return isNamedAsLoop (file) || (isLong && manuallyClassifiedPaths_.count (file.getFullPathName()) == 0);
-    };
 
     std::vector<juce::File> candidates;
 
@@ -184,8 +183,9 @@ juce::File SampleBrowserPage::pickSampleOf (DrumCategory category) const
 
         // The analysis counts claps among the snares; a sample that was classified as a clap is no more than that.
         const auto isSnareLike = own == DrumCategory::Clap && shownCategoryOf (files_[index].getFullPathName()) == DrumCategory::Unknown;
+        const auto isOfCategory = own == category || (category == DrumCategory::Snare && isSnareLike);
 
-        if (silentIndices_.count (index) == 0 && (own == category || (category == DrumCategory::Snare && isSnareLike)) && ! mayBeLoop (files_[index]))
+        if (isOfCategory && silentIndices_.count (index) == 0 && files_[index] != except && ! mayBeLoop (files_[index]))
             candidates.push_back (files_[index]);
     }
 
