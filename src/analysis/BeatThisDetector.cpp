@@ -3,6 +3,7 @@
 #include "analysis/BeatThis.h"
 #include "analysis/UpperMedian.h"
 #include "core/DataPaths.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "audio/MonoMix.h"
 
@@ -21,10 +22,7 @@ namespace
 
 constexpr auto shortestIntervalSeconds = 0.000001;
 
-void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[BeatThis] " + message);
-}
+constexpr TaggedLog logLine { "[BeatThis] " };
 
 /** A model takes seconds and much memory to load, so all detectors of the process share one while any is alive. */
 std::shared_ptr<BeatThis::BeatThis> sharedModel (const juce::String& path)
@@ -96,19 +94,19 @@ private:
             const auto path = file.getFullPathName();
 
             if (! file.existsAsFile())
-                return log ("Model file not found: " + path);
+                return logLine ("Model file not found: " + path);
 
-            log ("Loading ONNX model: " + path);
+            logLine ("Loading ONNX model: " + path);
             model = sharedModel (path);
-            log ("ONNX session initialised successfully");
+            logLine ("ONNX session initialised successfully");
         }
         catch (const std::exception& error)
         {
-            log ("ONNX init failed: " + juce::String::fromUTF8 (error.what()));
+            logLine ("ONNX init failed: " + juce::String::fromUTF8 (error.what()));
         }
         catch (...)
         {
-            log ("Unknown ONNX initialisation error");
+            logLine ("Unknown ONNX initialisation error");
         }
     }
 
@@ -153,31 +151,31 @@ BeatThisDetector::Result BeatThisDetector::detect (const juce::AudioBuffer<float
 {
     if (buffer.getNumChannels() == 0 || buffer.getNumSamples() == 0 || ! (sampleRate > 0.0))
     {
-        log ("Invalid input buffer/sampleRate");
+        logLine ("Invalid input buffer/sampleRate");
         return {};
     }
 
     if (! isLoaded())
     {
-        log (utf8 ("Engine not initialised — returning invalid result"));
+        logLine (utf8 ("Engine not initialised — returning invalid result"));
         return {};
     }
 
     try
     {
         const auto mono = mixAllChannels (buffer);
-        log ("Running inference on " + juce::String (buffer.getNumSamples()) + " samples @ " + juce::String (sampleRate) + " Hz (mono)");
+        logLine ("Running inference on " + juce::String (buffer.getNumSamples()) + " samples @ " + juce::String (sampleRate) + " Hz (mono)");
 
         const auto found = impl_->model->process_audio (mono, (int) sampleRate, 1);
         return tempoFromBeats ({ found.beats.begin(), found.beats.end() }, { found.downbeats.begin(), found.downbeats.end() });
     }
     catch (const std::exception& error)
     {
-        log ("Inference threw: " + juce::String::fromUTF8 (error.what()));
+        logLine ("Inference threw: " + juce::String::fromUTF8 (error.what()));
     }
     catch (...)
     {
-        log ("Inference threw unknown exception");
+        logLine ("Inference threw unknown exception");
     }
 
     return {};
@@ -193,7 +191,7 @@ BeatThisDetector::Result BeatThisDetector::tempoFromBeats (std::vector<double> b
 
     if (beats.size() < 3)
     {
-        log ("Too few beats (" + juce::String (beats.size()) + utf8 (") — invalid"));
+        logLine ("Too few beats (" + juce::String (beats.size()) + utf8 (") — invalid"));
         return result;
     }
 
@@ -203,7 +201,7 @@ BeatThisDetector::Result BeatThisDetector::tempoFromBeats (std::vector<double> b
 
     if (median <= shortestIntervalSeconds)
     {
-        log ("Degenerate median IOI");
+        logLine ("Degenerate median IOI");
         return result;
     }
 
@@ -219,11 +217,11 @@ BeatThisDetector::Result BeatThisDetector::tempoFromBeats (std::vector<double> b
     result.confidence = (double) numRegular / (double) intervals.size();
     result.valid = result.bpm > 30.0 && result.bpm < 300.0;
 
-    log (juce::String (result.bpm, 4) + " BPM (median=" + juce::String (fromMedian, 4)
-         + " mean=" + juce::String (fromMean.value_or (fromMedian), 4) + (meanAgrees ? " mean picked" : " median picked")
-         + "), conf=" + juce::String (result.confidence, 2)
-         + ", inliers=" + juce::String (steady.size()) + "/" + juce::String (beats.size())
-         + ", downbeats=" + juce::String (result.downbeatTimes.size()));
+    logLine (juce::String (result.bpm, 4) + " BPM (median=" + juce::String (fromMedian, 4)
+             + " mean=" + juce::String (fromMean.value_or (fromMedian), 4) + (meanAgrees ? " mean picked" : " median picked")
+             + "), conf=" + juce::String (result.confidence, 2)
+             + ", inliers=" + juce::String (steady.size()) + "/" + juce::String (beats.size())
+             + ", downbeats=" + juce::String (result.downbeatTimes.size()));
 
     return result;
 }

@@ -1,6 +1,7 @@
 #include "analysis/DWTTempoDetector.h"
 #include "analysis/Autocorrelation.h"
 #include "audio/AudioFileIO.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
@@ -17,10 +18,7 @@ static constexpr std::array<float, numTaps> highPass {
 
 static constexpr float lowestWindowConfidence = 0.1f;
 
-static void log (const juce::String& line)
-{
-    juce::Logger::writeToLog ("[DWTDetector] " + line);
-}
+static constexpr TaggedLog logLine { "[DWTDetector] " };
 
 struct WindowTempo
 {
@@ -46,8 +44,8 @@ static std::vector<WindowTempo> analyseWindows (const juce::AudioBuffer<float>& 
         if (bpm > 0.0f && confidence > lowestWindowConfidence)
         {
             accepted.push_back ({ bpm, confidence });
-            log ("  Window " + juce::String (accepted.size()) + ": " + juce::String (bpm, 1)
-                 + " BPM (conf: " + juce::String (confidence, 2) + ")");
+            logLine ("  Window " + juce::String (accepted.size()) + ": " + juce::String (bpm, 1)
+                     + " BPM (conf: " + juce::String (confidence, 2) + ")");
         }
     }
 
@@ -88,17 +86,17 @@ DWTTempoDetector::Result DWTTempoDetector::detect (const juce::AudioBuffer<float
 {
     const auto numSamples = buffer.getNumSamples();
 
-    log ("=== STARTING DWT TEMPO DETECTION ===");
-    log ("  Samples: " + juce::String (numSamples));
-    log ("  Sample rate: " + juce::String (sampleRate));
-    log ("  Window: " + juce::String (config.windowSeconds) + "s");
+    logLine ("=== STARTING DWT TEMPO DETECTION ===");
+    logLine ("  Samples: " + juce::String (numSamples));
+    logLine ("  Sample rate: " + juce::String (sampleRate));
+    logLine ("  Window: " + juce::String (config.windowSeconds) + "s");
 
     if (buffer.getNumChannels() == 0 || ! (sampleRate > 0.0))
         return {};
 
     if (config.windowSeconds > (float) (numSamples / sampleRate))
     {
-        log ("Audio too short for windowed analysis");
+        logLine ("Audio too short for windowed analysis");
 
         Result result;
         result.bpm = processWindow (buffer.getReadPointer (0), numSamples, sampleRate, config, result.confidence);
@@ -110,16 +108,16 @@ DWTTempoDetector::Result DWTTempoDetector::detect (const juce::AudioBuffer<float
 
     if (windows.empty())
     {
-        log ("No valid BPM estimates from windows");
+        logLine ("No valid BPM estimates from windows");
         return {};
     }
 
     auto result = combineWindows (windows);
 
-    log ("=== RESULT ===");
-    log ("  Final BPM: " + juce::String (result.bpm, 2));
-    log ("  Confidence: " + juce::String (result.confidence, 2));
-    log ("  Windows processed: " + juce::String (windows.size()));
+    logLine ("=== RESULT ===");
+    logLine ("  Final BPM: " + juce::String (result.bpm, 2));
+    logLine ("  Confidence: " + juce::String (result.confidence, 2));
+    logLine ("  Windows processed: " + juce::String (windows.size()));
 
     return result;
 }
@@ -135,7 +133,7 @@ DWTTempoDetector::Result DWTTempoDetector::detect (const juce::File& file, const
 
     if (! audio)
     {
-        log ("Failed to load: " + file.getFullPathName());
+        logLine ("Failed to load: " + file.getFullPathName());
         return {};
     }
 
@@ -314,10 +312,10 @@ float DWTTempoDetector::findBPMFromAutocorr (const std::vector<float>& autocorre
     const auto lag = bestLag + offset;
     const auto bpm = (float) (framesPerMinute / lag);
 
-    log ("Parabolic refinement: lag " + juce::String (bestLag) + " -> " + juce::String (lag, 4)
-         + " (offset: " + juce::String (offset, 4) + ")");
-    log ("Final BPM: " + juce::String (bpm, 3) + " (from lag " + juce::String (lag, 4)
-         + " at " + juce::String (effectiveRate, 1) + " Hz effective rate)");
+    logLine ("Parabolic refinement: lag " + juce::String (bestLag) + " -> " + juce::String (lag, 4)
+             + " (offset: " + juce::String (offset, 4) + ")");
+    logLine ("Final BPM: " + juce::String (bpm, 3) + " (from lag " + juce::String (lag, 4)
+             + " at " + juce::String (effectiveRate, 1) + " Hz effective rate)");
 
     return bpm;
 }

@@ -1,5 +1,6 @@
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/Correlation.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 
 #include <numeric>
@@ -13,10 +14,7 @@ static constexpr float similarEnough = 0.7f;
 static constexpr float loopConfidence = 0.8f;
 static constexpr float wholeFileConfidence = 0.5f;
 
-static void log (const juce::String& line)
-{
-    juce::Logger::writeToLog (utf8 ("🎵 [BeatAnalysisService] ") + line);
-}
+static constexpr TaggedLog logLine { "🎵 [BeatAnalysisService] " };
 
 struct Chunk
 {
@@ -53,7 +51,7 @@ static size_t distanceToRepetition (const std::vector<Chunk>& chunks, size_t fir
 
 std::vector<LoopBoundary> BeatAnalysisService::detectLoops (const juce::AudioBuffer<float>& buffer, double sampleRate, const BeatGridInfo& grid)
 {
-    log ("=== STARTING LOOP DETECTION ===");
+    logLine ("=== STARTING LOOP DETECTION ===");
 
     const auto bpm = (double) grid.bpmResult.bpm;
 
@@ -73,7 +71,7 @@ std::vector<LoopBoundary> BeatAnalysisService::detectLoops (const juce::AudioBuf
     }
 
     const auto chunks = fingerprintChunks (buffer, sampleRate, grid.downbeatTime, barsPerChunk * (juce::int64) barSamples);
-    log ("Computed " + juce::String (chunks.size()) + " chunk fingerprints");
+    logLine ("Computed " + juce::String (chunks.size()) + " chunk fingerprints");
 
     if (chunks.size() < 2)
         return { { grid.downbeatTime, duration, 0, barsPerChunk, wholeFileConfidence } };
@@ -88,7 +86,7 @@ std::vector<LoopBoundary> BeatAnalysisService::detectLoops (const juce::AudioBuf
         const auto end = std::min (start + numBars * barSeconds, duration);
 
         loops.push_back ({ start, end, 0, numBars, loopConfidence });
-        log ("Found loop: " + juce::String (start, 2) + "s - " + juce::String (end, 2) + "s (" + juce::String (numBars) + " bars)");
+        logLine ("Found loop: " + juce::String (start, 2) + "s - " + juce::String (end, 2) + "s (" + juce::String (numBars) + " bars)");
 
         first += numChunks;
     }

@@ -2,14 +2,12 @@
 
 #include "analysis/DWTTempoDetector.h"
 #include "audio/AudioFileIO.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[Hybrid] " + message);
-}
+static constexpr TaggedLog logLine { "[Hybrid] " };
 
 static juce::String describe (float bpm, float confidence)
 {
@@ -37,22 +35,22 @@ HybridTempoDetector::Result HybridTempoDetector::detect (const juce::AudioBuffer
 HybridTempoDetector::Result HybridTempoDetector::detect (const juce::AudioBuffer<float>& buffer, double sampleRate, const Config& config)
 {
     juce::Logger::writeToLog ("=== HYBRID TEMPO DETECTOR ===");
-    log ("Starting dual-detector analysis...");
+    logLine ("Starting dual-detector analysis...");
 
-    log ("Running FFT detector...");
+    logLine ("Running FFT detector...");
     const auto fft = analyzer.analyze (buffer, sampleRate, { config.fftSize, config.hopSize, config.minBPM, config.maxBPM, config.targetBPM, 0.1f, true });
-    log ("FFT Result: " + describe (fft.bpm, fft.confidence));
+    logLine ("FFT Result: " + describe (fft.bpm, fft.confidence));
 
-    log ("Running DWT detector...");
+    logLine ("Running DWT detector...");
     const auto dwt = DWTTempoDetector::detect (buffer, sampleRate, { config.dwtLevels, config.minBPM, config.maxBPM, config.dwtWindowSeconds, config.dwtHopSeconds });
-    log ("DWT Result: " + describe (dwt.bpm, dwt.confidence));
+    logLine ("DWT Result: " + describe (dwt.bpm, dwt.confidence));
 
     const auto result = mergeResults (fft.bpm, fft.confidence, dwt.bpm, dwt.confidence, config);
 
     juce::Logger::writeToLog ("=== HYBRID RESULT ===");
-    log ("Final BPM: " + juce::String (result.bpm, 2));
-    log ("Final Confidence: " + juce::String (result.confidence, 2));
-    log (juce::String ("Source: ") + nameOf (result.source));
+    logLine ("Final BPM: " + juce::String (result.bpm, 2));
+    logLine ("Final Confidence: " + juce::String (result.confidence, 2));
+    logLine (juce::String ("Source: ") + nameOf (result.source));
     return result;
 }
 
@@ -66,13 +64,13 @@ HybridTempoDetector::Result HybridTempoDetector::detect (const juce::File& file,
     if (const auto audio = readMonoFile (file))
         return detect (audio->buffer, audio->sampleRate, config);
 
-    log ("Failed to load: " + file.getFullPathName());
+    logLine ("Failed to load: " + file.getFullPathName());
     return {};
 }
 
 HybridTempoDetector::Result HybridTempoDetector::mergeResults (float fftBPM, float fftConfidence, float dwtBPM, float dwtConfidence, const Config& config)
 {
-    log ("=== MERGING RESULTS ===");
+    logLine ("=== MERGING RESULTS ===");
 
     const auto decide = [&] (float bpm, float confidence, Source source)
     {
@@ -81,30 +79,30 @@ HybridTempoDetector::Result HybridTempoDetector::mergeResults (float fftBPM, flo
 
     if (fftBPM <= 0.0f && dwtBPM <= 0.0f)
     {
-        log ("Both detectors failed");
+        logLine ("Both detectors failed");
         return decide (0.0f, 0.0f, Source::None);
     }
 
     if (fftBPM <= 0.0f)
     {
-        log ("Using DWT only (FFT failed)");
+        logLine ("Using DWT only (FFT failed)");
         return decide (dwtBPM, dwtConfidence, Source::DWT);
     }
 
     if (dwtBPM <= 0.0f)
     {
-        log ("Using FFT only (DWT failed)");
+        logLine ("Using FFT only (DWT failed)");
         return decide (fftBPM, fftConfidence, Source::FFT);
     }
 
     const auto ratio = fftBPM / dwtBPM;
     const auto difference = std::abs (ratio - 1.0f);
-    log ("BPM ratio: " + juce::String (ratio, 3));
-    log ("Percent difference: " + juce::String (100.0f * difference, 1) + "%");
+    logLine ("BPM ratio: " + juce::String (ratio, 3));
+    logLine ("Percent difference: " + juce::String (100.0f * difference, 1) + "%");
 
     if (difference <= config.agreementTolerance)
     {
-        log ("AGREEMENT - Confidence weighted average");
+        logLine ("AGREEMENT - Confidence weighted average");
         const auto total = fftConfidence + dwtConfidence;
 
         return total > 0.0f ? decide ((fftConfidence * fftBPM + dwtConfidence * dwtBPM) / total, std::min (0.6f * total, 1.0f), Source::Merged)
@@ -113,21 +111,21 @@ HybridTempoDetector::Result HybridTempoDetector::mergeResults (float fftBPM, flo
 
     if (const auto relation = getHarmonicRelation (fftBPM, dwtBPM); relation > 0.0f)
     {
-        log ("HARMONIC RELATIONSHIP detected: " + juce::String (relation, 2) + "x");
+        logLine ("HARMONIC RELATIONSHIP detected: " + juce::String (relation, 2) + "x");
         const auto bpm = resolveHarmonic (fftBPM, fftConfidence, dwtBPM, dwtConfidence, relation, config);
-        log ("Resolved to: " + juce::String (bpm, 2) + " BPM");
+        logLine ("Resolved to: " + juce::String (bpm, 2) + " BPM");
         return decide (bpm, std::max (fftConfidence, dwtConfidence) * config.harmonicConfidenceScale, Source::Merged);
     }
 
-    log ("DISAGREEMENT - Using higher confidence detector");
+    logLine ("DISAGREEMENT - Using higher confidence detector");
 
     if (fftConfidence > dwtConfidence)
     {
-        log ("Choosing FFT (higher confidence)");
+        logLine ("Choosing FFT (higher confidence)");
         return decide (fftBPM, 0.8f * fftConfidence, Source::FFT);
     }
 
-    log ("Choosing DWT (higher confidence)");
+    logLine ("Choosing DWT (higher confidence)");
     return decide (dwtBPM, 0.8f * dwtConfidence, Source::DWT);
 }
 

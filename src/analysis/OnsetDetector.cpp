@@ -1,48 +1,46 @@
 #include "analysis/OnsetDetector.h"
 #include "analysis/SpectralFlux.h"
 #include "audio/MonoMix.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[OnsetDetector] " + message);
-}
+static constexpr TaggedLog logLine { "[OnsetDetector] " };
 
 OnsetDetector::Result OnsetDetector::detect (const juce::AudioBuffer<float>& buffer, double sampleRate, int fftSize, int hopSize, float threshold, float minGapMs)
 {
-    log ("=== detect START ===");
-    log ("  sampleRate: " + juce::String (sampleRate) + ", fftSize: " + juce::String (fftSize) + ", hopSize: " + juce::String (hopSize));
-    log ("  threshold: " + juce::String (threshold, 3) + ", minGapMs: " + juce::String (minGapMs, 1));
-    log ("  Buffer: " + juce::String (buffer.getNumSamples()) + " samples, " + juce::String (buffer.getNumChannels()) + " channels");
+    logLine ("=== detect START ===");
+    logLine ("  sampleRate: " + juce::String (sampleRate) + ", fftSize: " + juce::String (fftSize) + ", hopSize: " + juce::String (hopSize));
+    logLine ("  threshold: " + juce::String (threshold, 3) + ", minGapMs: " + juce::String (minGapMs, 1));
+    logLine ("  Buffer: " + juce::String (buffer.getNumSamples()) + " samples, " + juce::String (buffer.getNumChannels()) + " channels");
 
     if (! juce::isPowerOfTwo (fftSize) || hopSize < 1 || ! (sampleRate > 0.0) || buffer.getNumSamples() < fftSize)
     {
-        log ("WARNING: Buffer too short for FFT");
-        log ("=== detect END (no onsets) ===");
+        logLine ("WARNING: Buffer too short for FFT");
+        logLine ("=== detect END (no onsets) ===");
         return {};
     }
 
     const auto mono = mixAllChannels (buffer);
-    log ("  Converted to mono");
+    logLine ("  Converted to mono");
 
     const RealFft fft (fftSize);
     auto flux = spectralFlux (fft, mono.data(), buffer.getNumSamples(), hopSize, fftSize / 2 + 1);
-    log ("  Processed " + juce::String (flux.size()) + " frames");
+    logLine ("  Processed " + juce::String (flux.size()) + " frames");
 
     const auto largest = *std::max_element (flux.begin(), flux.end());
 
     if (largest > 0.0f)
         juce::FloatVectorOperations::multiply (flux.data(), 1.0f / largest, (int) flux.size());
 
-    log ("  Max flux (pre-norm): " + juce::String (largest, 2));
+    logLine ("  Max flux (pre-norm): " + juce::String (largest, 2));
 
     const auto minGapFrames = (int) (sampleRate * 0.001 * minGapMs / hopSize);
-    log ("  Peak picking: threshold=" + juce::String (threshold, 3) + ", minGap=" + juce::String (minGapFrames) + " frames");
+    logLine ("  Peak picking: threshold=" + juce::String (threshold, 3) + ", minGap=" + juce::String (minGapFrames) + " frames");
 
     const auto peaks = pickPeaks (flux, threshold, minGapFrames);
-    log ("  Found " + juce::String (peaks.size()) + " peaks");
+    logLine ("  Found " + juce::String (peaks.size()) + " peaks");
 
     Result result;
 
@@ -52,8 +50,8 @@ OnsetDetector::Result OnsetDetector::detect (const juce::AudioBuffer<float>& buf
         result.strengths.push_back (flux[(size_t) frame]);
     }
 
-    log ("  Detected " + juce::String (result.onsetSamples.size()) + " onsets");
-    log ("=== detect END ===");
+    logLine ("  Detected " + juce::String (result.onsetSamples.size()) + " onsets");
+    logLine ("=== detect END ===");
     return result;
 }
 

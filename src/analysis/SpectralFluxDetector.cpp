@@ -2,6 +2,7 @@
 
 #include "analysis/SpectralFlux.h"
 #include "analysis/UpperMedian.h"
+#include "core/TaggedLog.h"
 
 #include <algorithm>
 #include <limits>
@@ -13,10 +14,7 @@ namespace kv5
 namespace
 {
 
-void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[SpectralFluxDetector] " + message);
-}
+constexpr TaggedLog logLine { "[SpectralFluxDetector] " };
 
 } // namespace
 
@@ -25,20 +23,20 @@ std::vector<juce::int64> SpectralFluxDetector::detect (const float* samples, int
     if (samples == nullptr || numSamples < (1 << fftOrder))
         return {};
 
-    log ("=== detect START ===");
-    log ("  samples=" + juce::String (numSamples) + " sr=" + juce::String (sampleRate) + " fftOrder=" + juce::String (fftOrder) + " hop=" + juce::String (hop));
+    logLine ("=== detect START ===");
+    logLine ("  samples=" + juce::String (numSamples) + " sr=" + juce::String (sampleRate) + " fftOrder=" + juce::String (fftOrder) + " hop=" + juce::String (hop));
 
     const auto flux = computeSpectralFlux (samples, numSamples);
-    log ("  Stage 1: " + juce::String (flux.size()) + " flux frames computed");
+    logLine ("  Stage 1: " + juce::String (flux.size()) + " flux frames computed");
 
     if (flux.empty())
         return {};
 
     const auto threshold = computeAdaptiveThreshold (flux);
-    log ("  Stage 2: adaptive threshold computed");
+    logLine ("  Stage 2: adaptive threshold computed");
 
     const auto peaks = pickPeaks (flux, threshold);
-    log ("  Stage 3: " + juce::String (peaks.size()) + " raw peaks detected");
+    logLine ("  Stage 3: " + juce::String (peaks.size()) + " raw peaks detected");
 
     if (peaks.empty())
         return {};
@@ -49,8 +47,8 @@ std::vector<juce::int64> SpectralFluxDetector::detect (const float* samples, int
         positions.push_back (backtrack (samples, numSamples, std::min ((juce::int64) peak * hop, (juce::int64) numSamples - 1)));
 
     auto onsets = enforceMinSpacing (positions, sampleRate);
-    log ("  Stage 4: " + juce::String (onsets.size()) + " onsets after backtrack + spacing filter");
-    log ("=== detect END ===");
+    logLine ("  Stage 4: " + juce::String (onsets.size()) + " onsets after backtrack + spacing filter");
+    logLine ("=== detect END ===");
     return onsets;
 }
 

@@ -1,5 +1,5 @@
 #include "analysis/BeatAnalysisService.h"
-#include "core/Text.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
@@ -7,10 +7,7 @@ namespace kv5
 static constexpr double longestPauseSeconds = 2.0;
 static constexpr size_t mostTaps = 8;
 
-static void log (const juce::String& line)
-{
-    juce::Logger::writeToLog (utf8 ("🎵 [BeatAnalysisService] ") + line);
-}
+static constexpr TaggedLog logLine { "🎵 [BeatAnalysisService] " };
 
 float BeatAnalysisService::addTap (std::vector<double>& tapTimes, double nowSeconds)
 {
@@ -28,7 +25,7 @@ float BeatAnalysisService::addTap (std::vector<double>& tapTimes, double nowSeco
     const auto meanInterval = (tapTimes.back() - tapTimes.front()) / (double) (tapTimes.size() - 1);
     const auto bpm = (float) (60.0 / meanInterval);
 
-    log ("Tap tempo: " + juce::String (bpm, 1) + " BPM");
+    logLine ("Tap tempo: " + juce::String (bpm, 1) + " BPM");
     return bpm;
 }
 
@@ -40,7 +37,7 @@ float BeatAnalysisService::recordTap()
 void BeatAnalysisService::resetTapTempo()
 {
     tapTimes.clear();
-    log ("Tap tempo reset");
+    logLine ("Tap tempo reset");
 }
 
 } // namespace kv5

@@ -1,6 +1,7 @@
 #include "app/MainWindow.h"
 #include "app/NativeDrag.h"
 #include "app/StepLog.h"
+#include "core/TaggedLog.h"
 
 #include <iostream>
 
@@ -12,10 +13,7 @@ static constexpr int startHeight = 750;
 
 static const juce::String tag ("[MainWindow]");
 
-static void log (const juce::String& text)
-{
-    juce::Logger::writeToLog (tag + " " + text);
-}
+static constexpr TaggedLog logLine { "[MainWindow] " };
 
 MainWindow::MainWindow (const juce::String& name)
 try : juce::DocumentWindow (name,
@@ -83,14 +81,14 @@ void MainWindow::askBeforeQuitting()
     if (std::exchange (isAsking, true))
         return;
 
-    log ("Close requested during batch processing - showing confirmation");
+    logLine ("Close requested during batch processing - showing confirmation");
 
     const auto takeAnswer = [window = SafePointer<MainWindow> (this)] (int result)
     {
         if (window != nullptr)
             window->isAsking = false;
 
-        log (result == 1 ? "User confirmed exit during batch processing" : "User chose to continue batch processing");
+        logLine (result == 1 ? "User confirmed exit during batch processing" : "User chose to continue batch processing");
 
         if (result == 1)
             juce::JUCEApplicationBase::quit();

@@ -3,6 +3,7 @@
 #include "core/AppAccess.h"
 #include "core/DebugFlags.h"
 #include "core/RelayLogger.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "community/MentorPage.h"
 #include "community/MentorService.h"
@@ -33,10 +34,7 @@ EventBus& requireBus()
     throw std::logic_error ("The window's content needs an event bus");
 }
 
-void log (const juce::String& text)
-{
-    juce::Logger::writeToLog (tag + " " + text);
-}
+constexpr TaggedLog logLine { "[RootComponent] " };
 } // namespace
 
 //==============================================================================
@@ -93,7 +91,7 @@ std::unique_ptr<juce::Component> RootComponent::createMentorPage()
         return std::make_unique<MentorPage> (*service, bus_);
 
     if (AppAccess::registry() != nullptr)
-        log ("WARNING: MentorService not registered - mentor page will be empty placeholder");
+        logLine ("WARNING: MentorService not registered - mentor page will be empty placeholder");
 
     return std::make_unique<juce::Component>();
 }
@@ -112,7 +110,7 @@ void RootComponent::addTitleBar()
     addAndMakeVisible (notificationButton_);
     notificationButton_.onClick = [this]
     {
-        log ("NotificationButton clicked");
+        logLine ("NotificationButton clicked");
         showUpdateDialog();
     };
 }
@@ -133,12 +131,12 @@ void RootComponent::addConsole()
 
 void RootComponent::scheduleStartUpTasks()
 {
-    log ("Scheduling deferred GIF preload (300ms)...");
+    logLine ("Scheduling deferred GIF preload (300ms)...");
     callAfterDelay (preloadDelayMs, [this]
                     {
-                        log ("Deferred GIF preload starting...");
+                        logLine ("Deferred GIF preload starting...");
                         processing_.preloadResources();
-                        log ("Deferred GIF preload complete");
+                        logLine ("Deferred GIF preload complete");
                     });
 
     subscriptions_.add (bus_, "state.restored", [this] (const juce::var&) { restoreHostState(); });
@@ -260,25 +258,25 @@ void RootComponent::layOutTitleBar (juce::Rectangle<int> container)
 //==============================================================================
 bool RootComponent::isInterestedInFileDrag (const juce::StringArray& files)
 {
-    log ("=== isInterestedInFileDrag === page=" + juce::String (currentPage_));
+    logLine ("=== isInterestedInFileDrag === page=" + juce::String (currentPage_));
 
     for (int i = 0; i < files.size(); ++i)
-        log ("  file[" + juce::String (i) + "]: " + files[i]);
+        logLine ("  file[" + juce::String (i) + "]: " + files[i]);
 
     if (currentPage_ != startPage)
     {
-        log ("  NOT on InitialPage, ignoring drag");
+        logLine ("  NOT on InitialPage, ignoring drag");
         return false;
     }
 
     const auto interested = initial_.isInterestedInFileDrag (files);
-    log ("  InitialPage interested: " + yesOrNo (interested));
+    logLine ("  InitialPage interested: " + yesOrNo (interested));
     return interested;
 }
 
 void RootComponent::fileDragEnter (const juce::StringArray&, int, int)
 {
-    log ("fileDragEnter called - forwarding to InitialPage");
+    logLine ("fileDragEnter called - forwarding to InitialPage");
 
     if (currentPage_ == startPage)
         initial_.setDragHighlight (true);
@@ -286,7 +284,7 @@ void RootComponent::fileDragEnter (const juce::StringArray&, int, int)
 
 void RootComponent::fileDragExit (const juce::StringArray&)
 {
-    log ("fileDragExit called - forwarding to InitialPage");
+    logLine ("fileDragExit called - forwarding to InitialPage");
 
     if (currentPage_ == startPage)
         initial_.setDragHighlight (false);
@@ -294,7 +292,7 @@ void RootComponent::fileDragExit (const juce::StringArray&)
 
 void RootComponent::filesDropped (const juce::StringArray& files, int x, int y)
 {
-    log ("filesDropped called - forwarding to InitialPage");
+    logLine ("filesDropped called - forwarding to InitialPage");
 
     if (currentPage_ == startPage)
         initial_.filesDropped (files, x, y);

@@ -1,5 +1,6 @@
 #include "app/RootComponent.h"
 #include "core/ServiceLocator.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 
 namespace kv5
@@ -7,10 +8,7 @@ namespace kv5
 
 namespace
 {
-void log (const juce::String& text)
-{
-    juce::Logger::writeToLog ("[Navigation] " + text);
-}
+constexpr TaggedLog logLine { "[Navigation] " };
 } // namespace
 
 //==============================================================================
@@ -37,7 +35,7 @@ void RootComponent::showFirstPage()
 
 void RootComponent::switchTo (int page)
 {
-    log ("switchTo(" + juce::String (page) + ") called, from page " + juce::String (currentPage_));
+    logLine ("switchTo(" + juce::String (page) + ") called, from page " + juce::String (currentPage_));
 
     if (page != currentPage_)
     {
@@ -48,15 +46,15 @@ void RootComponent::switchTo (int page)
         const auto isBackFromTutorial = currentPage_ == tutorialPage && page == previousPage_;
         previousPage_ = isBackFromTutorial ? previousPageBeforeTutorial_ : currentPage_;
         currentPage_ = page;
-        log ("Updated history: previousPage=" + juce::String (previousPage_) + ", currentPage=" + juce::String (currentPage_));
+        logLine ("Updated history: previousPage=" + juce::String (previousPage_) + ", currentPage=" + juce::String (currentPage_));
     }
 
     const auto browserVisible = browser_.isVisible();
-    log ("browserVisible=" + yesOrNo (browserVisible) + " targetNotBrowser=" + yesOrNo (page != browserPage));
+    logLine ("browserVisible=" + yesOrNo (browserVisible) + " targetNotBrowser=" + yesOrNo (page != browserPage));
 
     if (browserVisible && page != browserPage)
     {
-        log ("Leaving Sample Browser - stopping background work");
+        logLine ("Leaving Sample Browser - stopping background work");
         browser_.stopBackgroundWork();
     }
 
@@ -78,7 +76,7 @@ void RootComponent::switchTo (int page)
     state.lastFolder = browser_.getLibraryFolder().getFullPathName();
     state.hasState = true;
 
-    log ("switchTo(" + juce::String (page) + ") completed");
+    logLine ("switchTo(" + juce::String (page) + ") completed");
 }
 
 } // namespace kv5

@@ -1,5 +1,6 @@
 #include "app/RootComponent.h"
 #include "core/AppAccess.h"
+#include "core/TaggedLog.h"
 #include "core/WebLink.h"
 #include "community/MentorService.h"
 #include "community/UpdateCheckService.h"
@@ -13,17 +14,14 @@ constexpr int firstNudgeMs = 60000;
 constexpr int nudgeIntervalMs = 180000;
 constexpr int nudgeVisibleMs = 8000;
 
-void log (const juce::String& text)
-{
-    juce::Logger::writeToLog ("[RootComponent] " + text);
-}
+constexpr TaggedLog logLine { "[RootComponent] " };
 } // namespace
 
 void RootComponent::subscribeNotices()
 {
     subscriptions_.add (bus_, "update.available", [this] (const juce::var& payload)
                         {
-                            log ("Received update.available event");
+                            logLine ("Received update.available event");
                             handleUpdateAvailable (payload);
                         });
 
@@ -32,7 +30,7 @@ void RootComponent::subscribeNotices()
 
 void RootComponent::navigate (const juce::String& target)
 {
-    log ("ui.navigate -> " + target);
+    logLine ("ui.navigate -> " + target);
 
     if (target == "back")
         switchTo (previousPage_);
@@ -43,7 +41,7 @@ void RootComponent::navigate (const juce::String& target)
 //==============================================================================
 void RootComponent::handleUpdateAvailable (const juce::var&)
 {
-    log ("=== handleUpdateAvailable START ===");
+    logLine ("=== handleUpdateAvailable START ===");
 
     if (AppAccess::isStandalone()) // a host updates its plug-ins itself
     {
@@ -51,7 +49,7 @@ void RootComponent::handleUpdateAvailable (const juce::var&)
 
         if (updates == nullptr)
         {
-            log ("  ERROR: update_checker service not found");
+            logLine ("  ERROR: update_checker service not found");
             return;
         }
 
@@ -59,24 +57,24 @@ void RootComponent::handleUpdateAvailable (const juce::var&)
 
         if (updates->wasDismissed (version))
         {
-            log ("v" + juce::String (version) + " was dismissed - keeping button UpToDate");
+            logLine ("v" + juce::String (version) + " was dismissed - keeping button UpToDate");
         }
         else
         {
-            log ("  Setting NotificationButton to UpdateAvailable, version: " + juce::String (version));
+            logLine ("  Setting NotificationButton to UpdateAvailable, version: " + juce::String (version));
             notificationButton_.setMode (NotificationButton::UpdateAvailable);
             resized();
-            log ("  Auto-showing UpdateDialog (not dismissed)");
+            logLine ("  Auto-showing UpdateDialog (not dismissed)");
             showUpdateDialog();
         }
     }
 
-    log ("=== handleUpdateAvailable END ===");
+    logLine ("=== handleUpdateAvailable END ===");
 }
 
 void RootComponent::showUpdateDialog()
 {
-    log ("=== showUpdateDialog START ===");
+    logLine ("=== showUpdateDialog START ===");
 
     if (! AppAccess::isStandalone())
         return;
@@ -85,7 +83,7 @@ void RootComponent::showUpdateDialog()
 
     if (updates == nullptr || ! updates->getUpdateInfo().updateAvailable)
     {
-        log ("  No update available, showing version info alert");
+        logLine ("  No update available, showing version info alert");
         const auto isUpToDate = updates != nullptr && updates->getUpdateInfo().wasAnswered;
         showMessage (juce::MessageBoxIconType::InfoIcon, "Korvane 5",
                      "You are running v" + juce::JUCEApplicationBase::getInstance()->getApplicationVersion() + "\n\n"
@@ -94,14 +92,14 @@ void RootComponent::showUpdateDialog()
     }
 
     const auto info = updates->getUpdateInfo();
-    log ("  Creating UpdateDialog for version: " + juce::String (info.latestVersion));
+    logLine ("  Creating UpdateDialog for version: " + juce::String (info.latestVersion));
     updateDialog_ = std::make_unique<UpdateDialog> (info);
 
     updateDialog_->onUpdateNow = [this, updates, info]
     {
         if (! info.downloadUrl.empty())
         {
-            log ("  Opening portal URL: " + juce::String (info.downloadUrl));
+            logLine ("  Opening portal URL: " + juce::String (info.downloadUrl));
             openWebLink (info.downloadUrl);
         }
 
@@ -118,7 +116,7 @@ void RootComponent::showUpdateDialog()
 
     addAndMakeVisible (*updateDialog_);
     updateDialog_->setCentrePosition (getWidth() / 2, getHeight() / 2);
-    log ("=== showUpdateDialog END ===");
+    logLine ("=== showUpdateDialog END ===");
 }
 
 void RootComponent::closeUpdateDialog()

@@ -1,4 +1,5 @@
 #include "audio/AudioDeviceService.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
@@ -7,20 +8,14 @@ static constexpr int numOutputChannels = 2;
 static constexpr int maxReconnectAttempts = 3;
 static constexpr int reconnectIntervalMs = 1000;
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[AudioService] " + message);
-}
+static constexpr TaggedLog logLine { "[AudioService] " };
 
-static void trace (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[TRACE] [TRACE] " + message);
-}
+static constexpr TaggedLog trace { "[TRACE] [TRACE] " };
 
 //==============================================================================
 void AudioDeviceService::initialise()
 {
-    log ("Initialising enhanced audio device service...");
+    logLine ("Initialising enhanced audio device service...");
     openDefaultDevice();
     deviceManager.addChangeListener (this);
 
@@ -30,11 +25,11 @@ void AudioDeviceService::initialise()
     if (isDeviceOpen())
     {
         currentDeviceName = getCurrentDeviceName();
-        log ("Initialised device: " + currentDeviceName);
+        logLine ("Initialised device: " + currentDeviceName);
     }
     else
     {
-        log ("No audio device available on initialise.");
+        logLine ("No audio device available on initialise.");
 
         if (! knownDevices.isEmpty())
             beginReconnection();
@@ -43,7 +38,7 @@ void AudioDeviceService::initialise()
 
 void AudioDeviceService::shutdown()
 {
-    log ("Shutting down audio device service...");
+    logLine ("Shutting down audio device service...");
     stopTimer();
     deviceManager.removeChangeListener (this);
     deviceChangeListeners.clear();
@@ -112,11 +107,11 @@ bool AudioDeviceService::trySetPreferredDevice (const juce::String& name)
     if (switching)
         return false;
 
-    log ("Attempting to set preferred device: " + name);
+    logLine ("Attempting to set preferred device: " + name);
 
     if (! isDeviceAvailable (name))
     {
-        log ("Device not available: " + name);
+        logLine ("Device not available: " + name);
         return false;
     }
 
@@ -130,7 +125,7 @@ void AudioDeviceService::gracefullySwitchDevice (const juce::String& name)
         return;
 
     const juce::ScopedValueSetter<bool> switchingNow (switching, true, false);
-    log ("Gracefully switching to device: " + name);
+    logLine ("Gracefully switching to device: " + name);
 
     const auto& types = deviceManager.getAvailableDeviceTypes();
     const auto type = std::find_if (types.begin(), types.end(),
@@ -152,11 +147,11 @@ void AudioDeviceService::gracefullySwitchDevice (const juce::String& name)
 
     if (error.isNotEmpty())
     {
-        log ("Failed to switch device: " + error);
+        logLine ("Failed to switch device: " + error);
         return;
     }
 
-    log ("Successfully switched to: " + name);
+    logLine ("Successfully switched to: " + name);
     currentDeviceName = name;
     notifyDeviceChangeListeners (name, true);
 }
@@ -180,7 +175,7 @@ juce::Array<int> AudioDeviceService::getAvailableBufferSizes() const
 
 bool AudioDeviceService::setBufferSize (int numSamples)
 {
-    log ("Setting buffer size to: " + juce::String (numSamples) + " samples");
+    logLine ("Setting buffer size to: " + juce::String (numSamples) + " samples");
 
     auto setup = deviceManager.getAudioDeviceSetup();
     setup.bufferSize = numSamples;
@@ -196,11 +191,11 @@ bool AudioDeviceService::setBufferSize (int numSamples)
 
     if (error.isNotEmpty())
     {
-        log ("Failed to change buffer size: " + error);
+        logLine ("Failed to change buffer size: " + error);
         return false;
     }
 
-    log ("Buffer size changed successfully to " + juce::String (numSamples));
+    logLine ("Buffer size changed successfully to " + juce::String (numSamples));
     return true;
 }
 
@@ -213,7 +208,7 @@ void AudioDeviceService::changeListenerCallback (juce::ChangeBroadcaster* source
     if (isDeviceOpen())
     {
         endReconnection();
-        log ("[AUDIO] Audio activity detected (device still connected) - ignoring");
+        logLine ("[AUDIO] Audio activity detected (device still connected) - ignoring");
         return;
     }
 
@@ -223,7 +218,7 @@ void AudioDeviceService::changeListenerCallback (juce::ChangeBroadcaster* source
         return;
 
     endReconnection();
-    log ("[DEVICE] Device disconnection detected - handling device change");
+    logLine ("[DEVICE] Device disconnection detected - handling device change");
     handleDeviceListChange();
     refreshToDefaultDevice();
 
@@ -255,13 +250,13 @@ bool AudioDeviceService::beginReconnectionAttempt()
 {
     if (reconnectAttempts >= maxReconnectAttempts)
     {
-        log ("Maximum reconnection attempts reached");
+        logLine ("Maximum reconnection attempts reached");
         return false;
     }
 
     ++reconnectAttempts;
-    log ("Attempting device reconnection... (attempt " + juce::String (reconnectAttempts) + "/"
-         + juce::String (maxReconnectAttempts) + ")");
+    logLine ("Attempting device reconnection... (attempt " + juce::String (reconnectAttempts) + "/"
+             + juce::String (maxReconnectAttempts) + ")");
     return true;
 }
 
@@ -276,25 +271,25 @@ void AudioDeviceService::handleDeviceListChange()
 {
     if (isDeviceOpen())
     {
-        log ("[AUDIO] Device list change ignored - current device working: " + getCurrentDeviceName());
+        logLine ("[AUDIO] Device list change ignored - current device working: " + getCurrentDeviceName());
         return;
     }
 
-    log ("[SCAN] Checking for actual device list changes...");
+    logLine ("[SCAN] Checking for actual device list changes...");
     const auto devices = getAvailableOutputDevices();
     const auto previousDevices = std::exchange (knownDevices, devices);
 
     for (const auto& name : devices)
         if (! previousDevices.contains (name))
         {
-            log ("New device detected: " + name);
+            logLine ("New device detected: " + name);
             notifyDeviceChangeListeners (name, true);
         }
 
     for (const auto& name : previousDevices)
         if (! devices.contains (name))
         {
-            log ("Device removed: " + name);
+            logLine ("Device removed: " + name);
             notifyDeviceChangeListeners (name, false);
         }
 }
@@ -305,30 +300,30 @@ void AudioDeviceService::refreshToDefaultDevice()
         return;
 
     const juce::ScopedValueSetter<bool> refreshingNow (refreshing, true, false);
-    log ("Device change observed; refreshing to default...");
+    logLine ("Device change observed; refreshing to default...");
 
     if (isDeviceOpen())
     {
-        log ("[OK] Current device still working: " + getCurrentDeviceName() + " - skipping scan");
+        logLine ("[OK] Current device still working: " + getCurrentDeviceName() + " - skipping scan");
         return;
     }
 
     scanForDevices();
-    log ("No current device - initializing default...");
+    logLine ("No current device - initializing default...");
     openDefaultDevice();
 
     if (! isDeviceOpen())
     {
-        log ("No device after refresh.");
+        logLine ("No device after refresh.");
         return;
     }
 
     const auto newName = getCurrentDeviceName();
-    log ("Opened device: " + newName);
+    logLine ("Opened device: " + newName);
 
     if (newName != currentDeviceName)
     {
-        log ("Device changed: " + currentDeviceName + " -> " + newName);
+        logLine ("Device changed: " + currentDeviceName + " -> " + newName);
         notifyDeviceChangeListeners (newName, true);
         currentDeviceName = newName;
         reconnectAttempts = 0;
@@ -337,23 +332,23 @@ void AudioDeviceService::refreshToDefaultDevice()
 
 void AudioDeviceService::refreshAvailableDevices()
 {
-    log ("Refreshing available devices...");
+    logLine ("Refreshing available devices...");
 
     if (isDeviceOpen())
     {
-        log ("[OK] Device working: " + getCurrentDeviceName() + " - skipping expensive scan");
+        logLine ("[OK] Device working: " + getCurrentDeviceName() + " - skipping expensive scan");
         return;
     }
 
     scanForDevices();
 
     for (const auto* type : deviceManager.getAvailableDeviceTypes())
-        log ("Scanned device type: " + type->getTypeName());
+        logLine ("Scanned device type: " + type->getTypeName());
 }
 
 void AudioDeviceService::scanForDevices()
 {
-    log ("[SCAN] No working device - performing device scan...");
+    logLine ("[SCAN] No working device - performing device scan...");
 
     // Some systems don't announce new devices, so the manager's own list has to be renewed.
     for (auto* type : deviceManager.getAvailableDeviceTypes())
@@ -364,13 +359,13 @@ void AudioDeviceService::scanForDevices()
 int AudioDeviceService::addDeviceChangeListener (DeviceChangeCallback callback)
 {
     deviceChangeListeners.push_back ({ ++lastListenerId, std::move (callback) });
-    log ("Added device change listener");
+    logLine ("Added device change listener");
     return lastListenerId;
 }
 
 void AudioDeviceService::removeDeviceChangeListener (int listenerId)
 {
-    log ("Device change listener removal requested");
+    logLine ("Device change listener removal requested");
     deviceChangeListeners.erase (std::remove_if (deviceChangeListeners.begin(), deviceChangeListeners.end(),
                                                  [listenerId] (const auto& listener) { return listener.id == listenerId; }),
                                  deviceChangeListeners.end());
@@ -378,8 +373,8 @@ void AudioDeviceService::removeDeviceChangeListener (int listenerId)
 
 void AudioDeviceService::notifyDeviceChangeListeners (const juce::String& deviceName, bool available)
 {
-    log ("Notifying " + juce::String (deviceChangeListeners.size()) + " listeners of device change: " + deviceName
-         + " (" + (available ? "available" : "unavailable") + ")");
+    logLine ("Notifying " + juce::String (deviceChangeListeners.size()) + " listeners of device change: " + deviceName
+             + " (" + (available ? "available" : "unavailable") + ")");
 
     const auto listeners = deviceChangeListeners; // a listener may remove itself
 
@@ -391,7 +386,7 @@ void AudioDeviceService::notifyDeviceChangeListeners (const juce::String& device
         }
         catch (const std::exception& error)
         {
-            log (juce::String ("Error in device change callback: ") + error.what());
+            logLine (juce::String ("Error in device change callback: ") + error.what());
         }
     }
 }
@@ -399,7 +394,7 @@ void AudioDeviceService::notifyDeviceChangeListeners (const juce::String& device
 //==============================================================================
 void AudioDeviceService::handleDeviceDisconnection()
 {
-    log ("Handling device disconnection...");
+    logLine ("Handling device disconnection...");
 
     if (isDeviceOpen())
         notifyDeviceChangeListeners (getCurrentDeviceName(), false);
@@ -416,7 +411,7 @@ void AudioDeviceService::handleDeviceReconnection()
     {
         if (trySetPreferredDevice (name) && isDeviceOpen())
         {
-            log ("Successfully reconnected to: " + name);
+            logLine ("Successfully reconnected to: " + name);
             reconnectAttempts = 0;
             return;
         }

@@ -1,4 +1,5 @@
 #include "audio/MidiMappingService.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 
 namespace kv5
@@ -6,10 +7,7 @@ namespace kv5
 
 static constexpr float keyboardVelocity = 0.8f;
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[MidiMappingService] " + message);
-}
+static constexpr TaggedLog logLine { "[MidiMappingService] " };
 
 void midiFileLog (const juce::String& message)
 {
@@ -30,28 +28,28 @@ MidiMappingService::MidiMappingService() = default;
 
 MidiMappingService::MidiMappingService (EventBus& bus) : busPtr_ (&bus)
 {
-    log ("Constructed (with EventBus ref)");
+    logLine ("Constructed (with EventBus ref)");
 }
 
 MidiMappingService::~MidiMappingService()
 {
     detach();
-    log ("Destroyed");
+    logLine ("Destroyed");
 }
 
 void MidiMappingService::initialise()
 {
-    log ("=== initialise START ===");
+    logLine ("=== initialise START ===");
     midiFileLog ("[initialise] busPtr_=" + juce::String (busPtr_ != nullptr ? "SET" : "NULL")
                  + " &getBus()=" + juce::String ((juce::int64) reinterpret_cast<juce::pointer_sized_int> (&getBus())));
 
     pageSubscription = getBus().subscribe ("browser.page.changed", [this] (const juce::var& paths) { mapChangedPage (paths); });
-    log ("=== initialise END ===");
+    logLine ("=== initialise END ===");
 }
 
 void MidiMappingService::shutdown()
 {
-    log ("shutdown");
+    logLine ("shutdown");
     detach();
 }
 
@@ -102,7 +100,7 @@ void MidiMappingService::connectToDeviceManager (juce::AudioDeviceManager* manag
 
     midiFileLog (utf8 ("[connectToDeviceManager] Connected to AudioDeviceManager — ") + juce::String (inputs.size())
                  + " MIDI devices, audio output bridged");
-    log ("Connected to AudioDeviceManager for MIDI input + audio output");
+    logLine ("Connected to AudioDeviceManager for MIDI input + audio output");
 }
 
 void MidiMappingService::disconnectFromDeviceManager()
@@ -114,13 +112,13 @@ void MidiMappingService::disconnectFromDeviceManager()
     player.setSource (nullptr);
     deviceManager->removeMidiInputDeviceCallback ({}, this);
     deviceManager = nullptr;
-    log ("Disconnected from AudioDeviceManager");
+    logLine ("Disconnected from AudioDeviceManager");
 }
 
 void MidiMappingService::setMidiChannelFilter (int channel)
 {
     channelFilter = juce::jlimit (0, 16, channel);
-    log ("Channel filter set to: " + (channelFilter > 0 ? juce::String (channelFilter) : juce::String ("ALL")));
+    logLine ("Channel filter set to: " + (channelFilter > 0 ? juce::String (channelFilter) : juce::String ("ALL")));
 }
 
 void MidiMappingService::handleIncomingMidiMessage (juce::MidiInput*, const juce::MidiMessage& message)
@@ -139,7 +137,7 @@ void MidiMappingService::handleIncomingMidiMessage (juce::MidiInput*, const juce
 //==============================================================================
 void MidiMappingService::beginMidiLearnForFile (const juce::File& file)
 {
-    log ("beginMidiLearnForFile: " + file.getFileName());
+    logLine ("beginMidiLearnForFile: " + file.getFileName());
     learnFile = file;
     midiLearnMode = true;
     getBus().publish ("midi.learn.waiting", file.getFileName());
@@ -147,7 +145,7 @@ void MidiMappingService::beginMidiLearnForFile (const juce::File& file)
 
 void MidiMappingService::beginMidiLearnForSMode()
 {
-    log ("beginMidiLearnForSMode");
+    logLine ("beginMidiLearnForSMode");
     learnFile = juce::File();
     learnsForSMode = true;
     midiLearnMode = true;
@@ -156,14 +154,14 @@ void MidiMappingService::beginMidiLearnForSMode()
 
 void MidiMappingService::beginMidiLearn (int tileIndex)
 {
-    log ("beginMidiLearn tile=" + juce::String (tileIndex));
+    logLine ("beginMidiLearn tile=" + juce::String (tileIndex));
     learnFile = juce::File();
     midiLearnMode = true;
 }
 
 void MidiMappingService::endMidiLearn()
 {
-    log ("endMidiLearn");
+    logLine ("endMidiLearn");
     midiLearnMode = false;
     learnsForSMode = false;
     learnFile = juce::File();
@@ -179,13 +177,13 @@ void MidiMappingService::learnNote (int note)
 
     if (learnsForSMode)
     {
-        log ("S-Mode MIDI learn: note " + noteText);
+        logLine ("S-Mode MIDI learn: note " + noteText);
         getBus().publish ("smode.midi.learn.assigned", makePayload ({ { "noteNumber", note }, { "noteName", noteName } }));
     }
     else if (const auto file = learnFile; file.existsAsFile())
     {
         lockSampleToNote (note, file);
-        log ("MIDI learn locked: " + file.getFileName() + " -> note " + noteText);
+        logLine ("MIDI learn locked: " + file.getFileName() + " -> note " + noteText);
 
         const auto path = file.getFullPathName();
         getBus().publish ("midi.learn.locked",

@@ -1,5 +1,6 @@
 #include "audio/MidiMappingService.h"
 #include "audio/AudioFormats.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 
 namespace kv5
@@ -8,10 +9,7 @@ namespace kv5
 /** How much audio of one file or one page is decoded while the window waits. The rest follows in the background. */
 static constexpr double maxSecondsDecodedAtOnce = 20.0;
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[MidiMappingService] " + message);
-}
+static constexpr TaggedLog logLine { "[MidiMappingService] " };
 
 static juce::String describeNote (int note)
 {
@@ -85,7 +83,7 @@ void MidiMappingService::setSampleCache (SamplePreviewCache* cache)
     if (sampleCache != nullptr)
         sampleCache->addListener (this);
 
-    log ("SamplePreviewCache set: " + juce::String (cache != nullptr ? "yes" : "null"));
+    logLine ("SamplePreviewCache set: " + juce::String (cache != nullptr ? "yes" : "null"));
 }
 
 MidiMappingService::MidiSlot MidiMappingService::createSlot (const juce::File& file) const
@@ -113,12 +111,12 @@ void MidiMappingService::resolveBuffer (MidiSlot& slot, double& secondsLeft) con
     if (const auto cached = sampleCache->getSharedBuffer (slot.file); SampleVoices::isPlayable (cached.first.get(), cached.second))
     {
         std::tie (slot.buffer, slot.sampleRate) = cached;
-        log ("  Buffer resolved from cache: " + name);
+        logLine ("  Buffer resolved from cache: " + name);
         return;
     }
 
     sampleCache->requestPreload ({ slot.file }, true);
-    log ("  Requested preload: " + name);
+    logLine ("  Requested preload: " + name);
 
     if (reuseDecoding (slot))
         return;
@@ -136,7 +134,7 @@ void MidiMappingService::resolveBuffer (MidiSlot& slot, double& secondsLeft) con
     if (reader != nullptr)
         std::tie (slot.buffer, slot.sampleRate) = decode (*reader);
 
-    log (juce::String ("  Fallback sync load ") + (slot.buffer != nullptr ? "OK: " : "FAILED: ") + name);
+    logLine (juce::String ("  Fallback sync load ") + (slot.buffer != nullptr ? "OK: " : "FAILED: ") + name);
 }
 
 /** The browser maps every page twice. The second time nothing is read again, and what waits goes on waiting. */
@@ -224,7 +222,7 @@ void MidiMappingService::fillEmptySlots (const juce::File& file, const Decoded& 
 
     for (const auto& [note, waitingVelocity] : filledNotes)
     {
-        log ("Late-resolved buffer for note " + juce::String (note) + ": " + file.getFileName());
+        logLine ("Late-resolved buffer for note " + juce::String (note) + ": " + file.getFileName());
 
         if (waitingVelocity)
             playSlot (note, *waitingVelocity);
@@ -288,7 +286,7 @@ void MidiMappingService::mapChangedPage (const juce::var& paths)
         files.emplace_back (path.toString());
 
     midiFileLog ("[browser.page.changed] Auto-mapping " + juce::String (files.size()) + " files");
-    log ("Auto-mapping " + juce::String (files.size()) + " browser samples");
+    logLine ("Auto-mapping " + juce::String (files.size()) + " browser samples");
     autoMapBrowserPage (files);
 }
 
@@ -299,7 +297,7 @@ void MidiMappingService::autoMapBrowserPage (const juce::Array<juce::File>& file
 
 void MidiMappingService::autoMapBrowserPage (const std::vector<juce::File>& files)
 {
-    log ("autoMapBrowserPage: " + juce::String (files.size()) + " samples");
+    logLine ("autoMapBrowserPage: " + juce::String (files.size()) + " samples");
     midiFileLog ("[autoMapBrowserPage] " + juce::String (files.size()) + " files");
 
     std::array<MidiSlot, numBrowserNotes> page;
@@ -342,13 +340,13 @@ void MidiMappingService::lockSampleToNote (int note, const juce::File& file)
     if (! juce::isPositiveAndBelow (note, numNotes))
         return;
 
-    log ("LOCK note " + describeNote (note) + " -> " + file.getFileName());
+    logLine ("LOCK note " + describeNote (note) + " -> " + file.getFileName());
 
     for (int other = 0; other < numNotes; ++other)
     {
         if (const auto slot = getSlot (other); other != note && slot.locked && slot.file == file)
         {
-            log ("  Unlocking previous note " + juce::String (other));
+            logLine ("  Unlocking previous note " + juce::String (other));
             setSlot (other, {});
         }
     }
@@ -360,7 +358,7 @@ void MidiMappingService::lockSampleToNote (int note, const juce::File& file)
 
 void MidiMappingService::unlockNote (int note)
 {
-    log ("UNLOCK note " + juce::String (note));
+    logLine ("UNLOCK note " + juce::String (note));
     clearMapping (note);
 }
 
@@ -380,18 +378,18 @@ int MidiMappingService::registerSampleAtNextFreeNote (const juce::File& file)
 
     if (note < 0)
     {
-        log ("registerSampleAtNextFreeNote: all slots full");
+        logLine ("registerSampleAtNextFreeNote: all slots full");
         return -1;
     }
 
     setSlot (note, createSlot (file));
-    log ("Auto-registered " + file.getFileName() + " at note " + describeNote (note));
+    logLine ("Auto-registered " + file.getFileName() + " at note " + describeNote (note));
     return note;
 }
 
 void MidiMappingService::mapSampleToNote (int note, const juce::File& file)
 {
-    log ("Map note " + juce::String (note) + " -> " + file.getFileName());
+    logLine ("Map note " + juce::String (note) + " -> " + file.getFileName());
 
     auto slot = createSlot (file);
     slot.locked = isNoteLocked (note);
@@ -405,7 +403,7 @@ void MidiMappingService::clearMapping (int note)
 
 void MidiMappingService::clearAllMappings()
 {
-    log ("clearAllMappings");
+    logLine ("clearAllMappings");
 
     for (int note = 0; note < numNotes; ++note)
         clearMapping (note);

@@ -1,4 +1,5 @@
 #include "audio/MidiMappingService.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 
 namespace kv5
@@ -6,10 +7,7 @@ namespace kv5
 
 static constexpr int transportPollMs = 20;
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[MidiMappingService] " + message);
-}
+static constexpr TaggedLog logLine { "[MidiMappingService] " };
 
 //==============================================================================
 void MidiMappingService::handleNoteOn (int, int note, float velocity)
@@ -154,7 +152,7 @@ void MidiMappingService::silenceAll()
 void MidiMappingService::stopAllVoices()
 {
     silenceAll();
-    log ("stopAllVoices: killed all " + juce::String (SampleVoices::numVoices) + " voices");
+    logLine ("stopAllVoices: killed all " + juce::String (SampleVoices::numVoices) + " voices");
 }
 
 void MidiMappingService::killAllVoices()
@@ -177,13 +175,13 @@ void MidiMappingService::stopLoopingNotes()
 //==============================================================================
 void MidiMappingService::prepareToPlay (int samplesPerBlockExpected, double sampleRate)
 {
-    log ("prepareToPlay: sr=" + juce::String (sampleRate) + " blockSize=" + juce::String (samplesPerBlockExpected));
+    logLine ("prepareToPlay: sr=" + juce::String (sampleRate) + " blockSize=" + juce::String (samplesPerBlockExpected));
     voices.setDeviceRate (sampleRate);
 }
 
 void MidiMappingService::releaseResources()
 {
-    log ("releaseResources");
+    logLine ("releaseResources");
     voices.stopAll();
 }
 
@@ -206,7 +204,7 @@ void MidiMappingService::setSModeModel (SModeSegmentModel* model)
 
     if (model != nullptr)
     {
-        log ("setSModeModel: wired to model with " + juce::String (model->stems.size()) + " stems");
+        logLine ("setSModeModel: wired to model with " + juce::String (model->stems.size()) + " stems");
         return;
     }
 

@@ -1,5 +1,6 @@
 #include "audio/SamplePreviewCache.h"
 
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "audio/AudioFileIO.h"
 
@@ -8,10 +9,7 @@ namespace kv5
 
 static constexpr size_t bytesPerMegabyte = 1024 * 1024;
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[SamplePreviewCache] " + message);
-}
+static constexpr TaggedLog logLine { "[SamplePreviewCache] " };
 
 static size_t sizeInBytes (const juce::AudioBuffer<float>& buffer)
 {
@@ -32,19 +30,19 @@ SamplePreviewCache::SamplePreviewCache (juce::AudioFormatManager& formats)
 SamplePreviewCache::SamplePreviewCache (juce::AudioFormatManager& formats, const Config& configToUse)
     : Thread ("SamplePreviewCacheLoader"), config (configToUse), formatManager (formats)
 {
-    log ("=== INITIALIZED ===");
-    log ("Max cache size: " + juce::String (config.maxCacheBytes / bytesPerMegabyte) + " MB");
+    logLine ("=== INITIALIZED ===");
+    logLine ("Max cache size: " + juce::String (config.maxCacheBytes / bytesPerMegabyte) + " MB");
     startThread (Priority::low);
 }
 
 SamplePreviewCache::~SamplePreviewCache()
 {
-    log ("=== SHUTTING DOWN ===");
+    logLine ("=== SHUTTING DOWN ===");
 
     // Without a time limit, after which the thread would be killed, perhaps inside a lock. It leaves at the next block.
     stopThread (-1);
     clearAll();
-    log ("Shutdown complete");
+    logLine ("Shutdown complete");
 }
 
 juce::String SamplePreviewCache::makeKey (const juce::File& file)
@@ -97,7 +95,7 @@ std::unique_ptr<SamplePreviewCache::CachedSample> SamplePreviewCache::getCachedS
     if (! entry)
         return nullptr;
 
-    log ("CACHE HIT: " + file.getFileName());
+    logLine ("CACHE HIT: " + file.getFileName());
     return std::make_unique<CachedSample> (CachedSample { *entry->sharedBuffer, entry->sampleRate, std::max<juce::int64> (entry->version.size, 0) });
 }
 
@@ -165,22 +163,22 @@ bool SamplePreviewCache::evictLeastRecentlyUsed (size_t bytesNeeded, Evicted& ev
 void SamplePreviewCache::logEvicted (const Evicted& evicted)
 {
     for (const auto& [key, buffer] : evicted)
-        log ("LRU evicted: " + key + " (freed " + inKilobytes (*buffer) + ")");
+        logLine ("LRU evicted: " + key + " (freed " + inKilobytes (*buffer) + ")");
 }
 
 //==============================================================================
 void SamplePreviewCache::cacheBuffer (const juce::File& file, const juce::AudioBuffer<float>& buffer, double sampleRate)
 {
-    log ("=== cacheBuffer START === file: " + file.getFileName());
+    logLine ("=== cacheBuffer START === file: " + file.getFileName());
 
     if (buffer.getNumSamples() == 0 || buffer.getNumChannels() == 0)
     {
-        log ("ERROR: Empty buffer, cannot cache");
+        logLine ("ERROR: Empty buffer, cannot cache");
         return;
     }
 
-    log ("Buffer: " + juce::String (buffer.getNumChannels()) + " ch, " + juce::String (buffer.getNumSamples()) + " samples, "
-         + juce::String (juce::roundToInt (sampleRate)) + " Hz, " + inKilobytes (buffer));
+    logLine ("Buffer: " + juce::String (buffer.getNumChannels()) + " ch, " + juce::String (buffer.getNumSamples()) + " samples, "
+             + juce::String (juce::roundToInt (sampleRate)) + " Hz, " + inKilobytes (buffer));
 
     const auto key = makeKey (file);
     const auto version = FileVersion::of (file);
@@ -206,17 +204,17 @@ void SamplePreviewCache::cacheBuffer (const juce::File& file, const juce::AudioB
     }
 
     if (replaced != nullptr)
-        log ("Replaced existing cache entry");
+        logLine ("Replaced existing cache entry");
 
     logEvicted (evicted);
 
     if (! fits)
     {
-        log ("Not enough cache space for buffer");
+        logLine ("Not enough cache space for buffer");
         return;
     }
 
-    log (utf8 ("✅ Cached buffer for: ") + file.getFileName() + " (total cache: " + juce::String (newTotal / bytesPerMegabyte) + " MB)");
+    logLine (utf8 ("✅ Cached buffer for: ") + file.getFileName() + " (total cache: " + juce::String (newTotal / bytesPerMegabyte) + " MB)");
     notifyListeners (file);
 }
 
@@ -230,7 +228,7 @@ void SamplePreviewCache::invalidateFile (const juce::File& file)
     }
 
     if (removed != nullptr)
-        log ("Invalidated: " + file.getFileName());
+        logLine ("Invalidated: " + file.getFileName());
 }
 
 void SamplePreviewCache::clearAll()
@@ -245,7 +243,7 @@ void SamplePreviewCache::clearAll()
     }
 
     if (! removed.empty())
-        log ("Cleared all (" + juce::String (removed.size()) + " samples)");
+        logLine ("Cleared all (" + juce::String (removed.size()) + " samples)");
 }
 
 //==============================================================================
@@ -269,7 +267,7 @@ void SamplePreviewCache::requestPreload (const juce::Array<juce::File>& files, b
     if (numQueued == 0)
         return;
 
-    log ("Queued " + juce::String (numQueued) + " files for preload (priority=" + (hasPriority ? "true" : "false") + ")");
+    logLine ("Queued " + juce::String (numQueued) + " files for preload (priority=" + (hasPriority ? "true" : "false") + ")");
     notify();
 }
 
@@ -281,7 +279,7 @@ void SamplePreviewCache::stopLoading()
         queuedKeys.clear();
     }
 
-    log ("Load queue cleared");
+    logLine ("Load queue cleared");
 }
 
 std::optional<juce::File> SamplePreviewCache::takeNextFile()
@@ -300,7 +298,7 @@ std::optional<juce::File> SamplePreviewCache::takeNextFile()
 //==============================================================================
 void SamplePreviewCache::run()
 {
-    log ("Background loader thread started");
+    logLine ("Background loader thread started");
 
     while (! threadShouldExit())
     {
@@ -309,13 +307,13 @@ void SamplePreviewCache::run()
 
         if (numLoaded > 0)
         {
-            log ("Batch loaded: " + juce::String (numLoaded) + " samples");
+            logLine ("Batch loaded: " + juce::String (numLoaded) + " samples");
             callAsyncWhileAlive (alive, [this, numLoaded]
                                  { listeners.call ([numLoaded] (Listener& listener) { listener.loadingComplete (numLoaded); }); });
         }
     }
 
-    log ("Background loader thread exiting");
+    logLine ("Background loader thread exiting");
 }
 
 int SamplePreviewCache::loadQueuedFiles()
@@ -336,7 +334,7 @@ int SamplePreviewCache::loadQueuedFiles()
         }
         catch (const std::exception&) // no memory, or a decoder that chokes on the file
         {
-            log ("Failed to read audio: " + file->getFileName());
+            logLine ("Failed to read audio: " + file->getFileName());
         }
 
         if (numLoaded % 3 == 0)
@@ -367,8 +365,8 @@ bool SamplePreviewCache::loadSample (const juce::File& file)
         insertEntry (key, buffer, audio->sampleRate, version);
     }
 
-    log ("Loaded: " + file.getFileName() + " (" + inKilobytes (*buffer) + ", "
-         + juce::String (juce::Time::getMillisecondCounterHiRes() - startMs, 1) + "ms)");
+    logLine ("Loaded: " + file.getFileName() + " (" + inKilobytes (*buffer) + ", "
+             + juce::String (juce::Time::getMillisecondCounterHiRes() - startMs, 1) + "ms)");
     notifyListeners (file);
     return true;
 }
@@ -379,7 +377,7 @@ std::optional<LoadedAudio> SamplePreviewCache::decode (const juce::File& file)
 
     if (reader == nullptr)
     {
-        log ("Failed to create reader: " + file.getFileName());
+        logLine ("Failed to create reader: " + file.getFileName());
         return {};
     }
 
@@ -387,20 +385,20 @@ std::optional<LoadedAudio> SamplePreviewCache::decode (const juce::File& file)
 
     if (isTooLong (seconds))
     {
-        log ("Sample too long, skipping: " + file.getFileName() + " (" + juce::String (seconds, 1) + "s)");
+        logLine ("Sample too long, skipping: " + file.getFileName() + " (" + juce::String (seconds, 1) + "s)");
         return {};
     }
 
     if (! makeRoomFor (*reader))
     {
-        log ("Not enough cache space for: " + file.getFileName());
+        logLine ("Not enough cache space for: " + file.getFileName());
         return {};
     }
 
     auto audio = readWholeFile (*reader, [this] { return threadShouldExit(); });
 
     if (! audio)
-        log ("Failed to read audio: " + file.getFileName());
+        logLine ("Failed to read audio: " + file.getFileName());
 
     return audio;
 }

@@ -1,31 +1,29 @@
 #include "audio/SequencerAudioSource.h"
 
 #include "audio/MicroFade.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
 
 static constexpr double maxSwing = 75.0;
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[SequencerAudioSource] " + message);
-}
+static constexpr TaggedLog logLine { "[SequencerAudioSource] " };
 
 SequencerAudioSource::SequencerAudioSource()
 {
-    log ("=== CREATED ===");
+    logLine ("=== CREATED ===");
 }
 
 SequencerAudioSource::~SequencerAudioSource()
 {
-    log ("=== DESTROYED ===");
+    logLine ("=== DESTROYED ===");
 }
 
 //==============================================================================
 void SequencerAudioSource::setPattern (const std::vector<RowData>& newRows, const Config& newConfig)
 {
-    log ("setPattern: " + juce::String (newRows.size()) + " rows, " + juce::String (newConfig.stepsPerBar * newConfig.numBars) + " steps");
+    logLine ("setPattern: " + juce::String (newRows.size()) + " rows, " + juce::String (newConfig.stepsPerBar * newConfig.numBars) + " steps");
 
     const std::lock_guard<std::mutex> lock (editLock);
     rows = newRows;
@@ -41,7 +39,7 @@ void SequencerAudioSource::setTempo (double bpm)
         rebuildSchedule();
     }
 
-    log ("setTempo: " + juce::String (bpm) + " BPM");
+    logLine ("setTempo: " + juce::String (bpm) + " BPM");
 }
 
 void SequencerAudioSource::setSwing (double percent)
@@ -78,7 +76,7 @@ bool SequencerAudioSource::changeRow (int row, Change&& change)
 void SequencerAudioSource::setRowSample (int row, const SampleBuffer& sample)
 {
     if (changeRow (row, [&] (RowData& data) { data.sample = sample; }))
-        log ("setRowSample: row " + juce::String (row) + " updated");
+        logLine ("setRowSample: row " + juce::String (row) + " updated");
 }
 
 void SequencerAudioSource::setRowMuted (int row, bool muted)
@@ -94,7 +92,7 @@ void SequencerAudioSource::setRowSoloed (int row, bool soloed)
 void SequencerAudioSource::setRowVolume (int row, float gain)
 {
     if (changeRow (row, [=] (RowData& data) { data.volume = gain; }))
-        log ("setRowVolume: row " + juce::String (row) + " = " + juce::String (gain, 2));
+        logLine ("setRowVolume: row " + juce::String (row) + " = " + juce::String (gain, 2));
 }
 
 void SequencerAudioSource::setRowPan (int row, float pan)
@@ -105,7 +103,7 @@ void SequencerAudioSource::setRowPan (int row, float pan)
 //==============================================================================
 void SequencerAudioSource::start()
 {
-    log ("START");
+    logLine ("START");
 
     {
         const std::lock_guard<std::mutex> lock (editLock);
@@ -122,13 +120,13 @@ void SequencerAudioSource::start()
 
 void SequencerAudioSource::stop()
 {
-    log ("STOP");
+    logLine ("STOP");
     playing = false;
 }
 
 void SequencerAudioSource::prepareToPlay (int samplesPerBlockExpected, double sampleRate)
 {
-    log ("prepareToPlay: " + juce::String (sampleRate) + " Hz, block=" + juce::String (samplesPerBlockExpected));
+    logLine ("prepareToPlay: " + juce::String (sampleRate) + " Hz, block=" + juce::String (samplesPerBlockExpected));
 
     const std::lock_guard<std::mutex> lock (editLock);
     schedule.deviceRate = sampleRate;
@@ -137,7 +135,7 @@ void SequencerAudioSource::prepareToPlay (int samplesPerBlockExpected, double sa
 
 void SequencerAudioSource::releaseResources()
 {
-    log ("releaseResources");
+    logLine ("releaseResources");
     voicesMustStop = true;
 }
 
@@ -173,8 +171,8 @@ void SequencerAudioSource::rebuildSchedule()
 
     if (isPlayable)
     {
-        log ("rebuildSchedule: " + juce::String (schedule.numSteps) + " steps, " + juce::String (schedule.loopLength) + " samples ("
-             + juce::String (loopSeconds, 3) + "s)");
+        logLine ("rebuildSchedule: " + juce::String (schedule.numSteps) + " steps, " + juce::String (schedule.loopLength) + " samples ("
+                 + juce::String (loopSeconds, 3) + "s)");
 
         for (int step = 0; step < schedule.numSteps; ++step)
             for (int row = 0; row < (int) rows.size(); ++row)
@@ -183,7 +181,7 @@ void SequencerAudioSource::rebuildSchedule()
         std::stable_sort (schedule.triggers.begin(), schedule.triggers.end(),
                           [] (const auto& a, const auto& b) { return a.beat < b.beat; });
 
-        log ("Schedule: " + juce::String (schedule.triggers.size()) + " triggers");
+        logLine ("Schedule: " + juce::String (schedule.triggers.size()) + " triggers");
     }
 
     publish();

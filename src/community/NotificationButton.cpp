@@ -1,16 +1,14 @@
 #include "community/NotificationButton.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& text)
-{
-    juce::Logger::writeToLog ("[NotificationButton] " + text);
-}
+static constexpr TaggedLog logLine { "[NotificationButton] " };
 
 NotificationButton::NotificationButton() : juce::Button ("Notification")
 {
-    log ("=== constructor START ===");
+    logLine ("=== constructor START ===");
 
     setTooltip ("Version Info");
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
@@ -18,30 +16,30 @@ NotificationButton::NotificationButton() : juce::Button ("Notification")
     setMouseClickGrabsKeyboardFocus (false);
     setVisible (true);
 
-    log ("=== constructor END === visible: true, mode: UpToDate");
+    logLine ("=== constructor END === visible: true, mode: UpToDate");
 }
 
 void NotificationButton::setMode (Mode newMode)
 {
-    log ("=== setMode START ===");
-    log (juce::String ("  mode: ") + (newMode == UpdateAvailable ? "UpdateAvailable" : "UpToDate"));
+    logLine ("=== setMode START ===");
+    logLine (juce::String ("  mode: ") + (newMode == UpdateAvailable ? "UpdateAvailable" : "UpToDate"));
 
     mode = newMode;
 
     if (mode == UpdateAvailable)
     {
-        log ("  Decision: Active mode, starting 30Hz timer and showing");
+        logLine ("  Decision: Active mode, starting 30Hz timer and showing");
         setVisible (true);
         startTimerHz (30);
     }
     else
     {
-        log ("  Decision: UpToDate mode, stopping timer, staying visible");
+        logLine ("  Decision: UpToDate mode, stopping timer, staying visible");
         stopTimer();
     }
 
     repaint();
-    log ("=== setMode END ===");
+    logLine ("=== setMode END ===");
 }
 
 void NotificationButton::timerCallback()

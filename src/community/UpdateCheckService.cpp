@@ -3,6 +3,7 @@
 #include "community/HttpRequest.h"
 #include "core/AppSettings.h"
 #include "core/Json.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
@@ -11,10 +12,7 @@ static constexpr int checkDelayMs = 5000;
 static constexpr int requestTimeoutMs = 8000;
 static constexpr auto dismissedVersionKey = "dismissed_version";
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[UpdateCheckService] " + message);
-}
+static constexpr TaggedLog logLine { "[UpdateCheckService] " };
 
 /** Major, minor and patch, read up to the first character that is neither digit nor dot. */
 static std::array<juce::int64, 3> readVersion (const std::string& text)
@@ -40,87 +38,87 @@ static void applyVersionRule (UpdateCheckService::UpdateInfo& info)
         || readVersion (info.currentVersion) < readVersion (info.latestVersion))
         return;
 
-    log ("  Client-side override: current " + info.currentVersion + " >= latest " + info.latestVersion + " — forcing update_available=false");
+    logLine ("  Client-side override: current " + info.currentVersion + " >= latest " + info.latestVersion + " — forcing update_available=false");
     info.updateAvailable = false;
 }
 
 UpdateCheckService::UpdateCheckService (EventBus& eventBus)
     : bus (eventBus), preferences (propertiesFileOptions (".update_prefs"))
 {
-    log ("=== Constructor START ===");
-    log ("  PropertiesFile created at: " + preferences.getFile().getFullPathName());
-    log ("=== Constructor END ===");
+    logLine ("=== Constructor START ===");
+    logLine ("  PropertiesFile created at: " + preferences.getFile().getFullPathName());
+    logLine ("=== Constructor END ===");
 }
 
 UpdateCheckService::~UpdateCheckService()
 {
-    log ("=== Destructor ===");
+    logLine ("=== Destructor ===");
 }
 
 void UpdateCheckService::initialise()
 {
-    log ("=== initialise START ===");
-    log ("  Scheduling update check in " + juce::String (checkDelayMs) + " ms");
+    logLine ("=== initialise START ===");
+    logLine ("  Scheduling update check in " + juce::String (checkDelayMs) + " ms");
     startTimer (checkDelayMs);
-    log ("=== initialise END ===");
+    logLine ("=== initialise END ===");
 }
 
 void UpdateCheckService::shutdown()
 {
-    log ("=== shutdown START ===");
+    logLine ("=== shutdown START ===");
     stopTimer();
     checker.reset();
-    log ("=== shutdown END ===");
+    logLine ("=== shutdown END ===");
 }
 
 void UpdateCheckService::timerCallback()
 {
-    log ("=== timerCallback START ===");
+    logLine ("=== timerCallback START ===");
     stopTimer(); // one check a run
 
     updateInfo.currentVersion = KORVANE_VERSION;
     checker.emplace ("UpdateCheck");
     checker->add ([this, known = updateInfo] (const Worker::Job& job)
                   {
-                      log ("  Background thread started for performCheck()");
+                      logLine ("  Background thread started for performCheck()");
                       performCheck (job, known);
                   });
 
-    log ("=== timerCallback END ===");
+    logLine ("=== timerCallback END ===");
 }
 
 void UpdateCheckService::performCheck (const Worker::Job& job, const UpdateInfo& known)
 {
-    log ("=== performCheck START ===");
-    log ("  currentVersion: " + known.currentVersion);
+    logLine ("=== performCheck START ===");
+    logLine ("  currentVersion: " + known.currentVersion);
 
     const auto address = Endpoints::updateCheck() + "?current_version=" + juce::String (known.currentVersion) + "&product=korvane";
-    log ("  Request URL: " + address);
+    logLine ("  Request URL: " + address);
     const auto response = HttpRequest (address).withTimeout (requestTimeoutMs).send (job.stopCheck());
 
     if (! response.arrived())
     {
-        log ("ERROR: Failed to create input stream (network unavailable or server unreachable)");
-        log ("=== performCheck END (network failure) ===");
+        logLine ("ERROR: Failed to create input stream (network unavailable or server unreachable)");
+        logLine ("=== performCheck END (network failure) ===");
         return;
     }
 
     const auto body = response.text();
-    log ("  Response length: " + juce::String (body.length()));
-    log ("  Response body (first 500 chars): " + body.substring (0, 500));
+    logLine ("  Response length: " + juce::String (body.length()));
+    logLine ("  Response body (first 500 chars): " + body.substring (0, 500));
 
     job.post ([this, outcome = parseResponse (body, known)] { publishOutcome (outcome); });
-    log ("=== performCheck END ===");
+    logLine ("=== performCheck END ===");
 }
 
 UpdateCheckService::UpdateInfo UpdateCheckService::parseResponse (const juce::String& body, UpdateInfo info)
 {
-    log ("=== parseResponse START ===");
+    logLine ("=== parseResponse START ===");
     const auto answer = parseJson (body);
 
     if (answer.isVoid())
     {
-        log ("ERROR: JSON parse returned void");
+        logLine ("ERROR: JSON parse returned void");
         return info;
     }
 
@@ -143,15 +141,15 @@ UpdateCheckService::UpdateInfo UpdateCheckService::parseResponse (const juce::St
     for (const auto& change : jsonElements (answer["changes"]))
         info.changes.push_back (change.toString().toStdString());
 
-    log (juce::String ("  updateAvailable: ") + (info.updateAvailable ? "true" : "false"));
-    log ("  latestVersion: " + info.latestVersion);
-    log ("=== parseResponse END ===");
+    logLine (juce::String ("  updateAvailable: ") + (info.updateAvailable ? "true" : "false"));
+    logLine ("  latestVersion: " + info.latestVersion);
+    logLine ("=== parseResponse END ===");
     return info;
 }
 
 void UpdateCheckService::publishOutcome (const UpdateInfo& outcome)
 {
-    log ("=== Publishing events on message thread ===");
+    logLine ("=== Publishing events on message thread ===");
     updateInfo = outcome;
 
     if (outcome.updateAvailable)
@@ -161,14 +159,14 @@ void UpdateCheckService::publishOutcome (const UpdateInfo& outcome)
         for (const auto& change : outcome.changes)
             changes.add (change);
 
-        log ("  Publishing 'update.available'");
+        logLine ("  Publishing 'update.available'");
         bus.publish ("update.available", makePayload ({ { "version", juce::String (outcome.latestVersion) },
                                                         { "downloadUrl", juce::String (outcome.downloadUrl) },
                                                         { "releaseDate", juce::String (outcome.releaseDate) },
                                                         { "changes", changes.joinIntoString ("\n") } }));
     }
 
-    log ("=== Event publishing complete ===");
+    logLine ("=== Event publishing complete ===");
 }
 
 bool UpdateCheckService::wasDismissed (const std::string& version) const
@@ -181,9 +179,9 @@ void UpdateCheckService::dismissVersion (const std::string& version)
     preferences.setValue (dismissedVersionKey, juce::String (juce::CharPointer_UTF8 (version.c_str())));
 
     if (saveSettings (preferences))
-        log ("  Dismissed version: " + preferences.getValue (dismissedVersionKey));
+        logLine ("  Dismissed version: " + preferences.getValue (dismissedVersionKey));
     else
-        log ("  ERROR: Could not save " + preferences.getFile().getFullPathName());
+        logLine ("  ERROR: Could not save " + preferences.getFile().getFullPathName());
 }
 
 } // namespace kv5

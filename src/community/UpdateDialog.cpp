@@ -1,13 +1,11 @@
 #include "community/UpdateDialog.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& text)
-{
-    juce::Logger::writeToLog ("[UpdateDialog] " + text);
-}
+static constexpr TaggedLog logLine { "[UpdateDialog] " };
 
 static void setColours (juce::TextButton& button, juce::Colour background, juce::Colour text)
 {
@@ -24,12 +22,12 @@ static void callCopyOf (std::function<void()> callback)
 
 UpdateDialog::UpdateDialog (const UpdateCheckService::UpdateInfo& newInfo) : info (newInfo)
 {
-    log ("=== Constructor START ===");
+    logLine ("=== Constructor START ===");
 
     setColours (updateNowButton, juce::Colour (0xff00cf8a), juce::Colours::white);
     updateNowButton.onClick = [this]
     {
-        log ("  'Update Now' clicked");
+        logLine ("  'Update Now' clicked");
         callCopyOf (onUpdateNow);
     };
     addAndMakeVisible (updateNowButton);
@@ -37,15 +35,15 @@ UpdateDialog::UpdateDialog (const UpdateCheckService::UpdateInfo& newInfo) : inf
     setColours (laterButton, juce::Colour (0xff333333), juce::Colour (0xffaaaaaa));
     laterButton.onClick = [this]
     {
-        log ("  'Later' clicked");
+        logLine ("  'Later' clicked");
         callCopyOf (onLater);
     };
     addAndMakeVisible (laterButton);
 
-    log (juce::String ("  updateAvailable: ") + (info.updateAvailable ? "true" : "false"));
-    log ("  latestVersion: " + juce::String (info.latestVersion));
+    logLine (juce::String ("  updateAvailable: ") + (info.updateAvailable ? "true" : "false"));
+    logLine ("  latestVersion: " + juce::String (info.latestVersion));
     setSize (380, 320);
-    log ("=== Constructor END ===");
+    logLine ("=== Constructor END ===");
 }
 
 void UpdateDialog::paint (juce::Graphics& g)

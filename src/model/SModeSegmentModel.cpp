@@ -1,4 +1,5 @@
 #include "model/SModeSegmentModel.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 
 namespace kv5
@@ -9,10 +10,7 @@ namespace
 constexpr size_t maxUndoSteps = 50;
 constexpr int highestMidiNote = 127;
 
-void log (const juce::String& text)
-{
-    juce::Logger::writeToLog (utf8 ("🎵 [SModeSegmentModel] ") + text);
-}
+constexpr TaggedLog logLine { "🎵 [SModeSegmentModel] " };
 
 template <typename Items>
 auto* itemOrNull (Items& items, int index)
@@ -50,7 +48,7 @@ bool SModeSegmentModel::editSegment (int stemIndex, int segmentIndex, Edit&& edi
 //==============================================================================
 void SModeSegmentModel::clear()
 {
-    log ("=== clear ===");
+    logLine ("=== clear ===");
 
     std::vector<StemData> released; // minutes of audio are freed after the lock
 
@@ -67,7 +65,7 @@ void SModeSegmentModel::clear()
 
 void SModeSegmentModel::setStemCount (int count)
 {
-    log ("setStemCount: " + juce::String (count));
+    logLine ("setStemCount: " + juce::String (count));
 
     const auto newSize = (size_t) juce::jmax (0, count);
     std::vector<StemData> released;
@@ -109,8 +107,8 @@ int SModeSegmentModel::addSegment (int stemIndex, juce::int64 startSample, juce:
         return -1;
     }
 
-    log ("addSegment stem=" + juce::String (stemIndex) + " idx=" + juce::String (newIndex) + " range=["
-         + juce::String (startSample) + "," + juce::String (endSample) + "]");
+    logLine ("addSegment stem=" + juce::String (stemIndex) + " idx=" + juce::String (newIndex) + " range=["
+             + juce::String (startSample) + "," + juce::String (endSample) + "]");
     return newIndex;
 }
 
@@ -120,7 +118,7 @@ void SModeSegmentModel::removeSegment (int stemIndex, int segmentIndex)
         return;
 
     editStem (stemIndex, [&] (StemData& stem) { stem.segments.erase (stem.segments.begin() + segmentIndex); });
-    log ("removeSegment stem=" + juce::String (stemIndex) + " seg=" + juce::String (segmentIndex));
+    logLine ("removeSegment stem=" + juce::String (stemIndex) + " seg=" + juce::String (segmentIndex));
 }
 
 void SModeSegmentModel::resizeSegment (int stemIndex, int segmentIndex, juce::int64 newStart, juce::int64 newEnd)
@@ -140,7 +138,7 @@ void SModeSegmentModel::resizeSegment (int stemIndex, int segmentIndex, juce::in
 void SModeSegmentModel::clearSegments (int stemIndex)
 {
     if (editStem (stemIndex, [] (StemData& stem) { stem.segments.clear(); }))
-        log ("clearSegments stem=" + juce::String (stemIndex));
+        logLine ("clearSegments stem=" + juce::String (stemIndex));
 }
 
 Segment* SModeSegmentModel::getSegment (int stemIndex, int segmentIndex)
@@ -158,7 +156,7 @@ const Segment* SModeSegmentModel::getSegment (int stemIndex, int segmentIndex) c
 //==============================================================================
 void SModeSegmentModel::quickAssignMidiNotes (int startNote)
 {
-    log ("=== quickAssignMidiNotes startNote=" + juce::String (startNote) + " ===");
+    logLine ("=== quickAssignMidiNotes startNote=" + juce::String (startNote) + " ===");
 
     int numAssigned = 0;
 
@@ -181,8 +179,8 @@ void SModeSegmentModel::quickAssignMidiNotes (int startNote)
 void SModeSegmentModel::assignMidiNote (int stemIndex, int segmentIndex, int note)
 {
     if (editSegment (stemIndex, segmentIndex, [note] (Segment& segment) { segment.midiNote = note; }))
-        log ("assignMidiNote stem=" + juce::String (stemIndex) + " seg=" + juce::String (segmentIndex)
-             + " note=" + juce::String (note));
+        logLine ("assignMidiNote stem=" + juce::String (stemIndex) + " seg=" + juce::String (segmentIndex)
+                 + " note=" + juce::String (note));
 }
 
 void SModeSegmentModel::clearMidiNote (int stemIndex, int segmentIndex)

@@ -1,41 +1,39 @@
 #include "processing/PreSliceProcessingService.h"
 
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "processing/ProcessingParamGroups.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[PreSliceProcessing] " + message);
-}
+static constexpr TaggedLog logLine { "[PreSliceProcessing] " };
 
 PreSliceProcessingService::PreSliceProcessingService()
 {
-    log ("=== Constructor START ===");
-    log ("=== Constructor END ===");
+    logLine ("=== Constructor START ===");
+    logLine ("=== Constructor END ===");
 }
 
 PreSliceProcessingService::~PreSliceProcessingService()
 {
-    log ("=== Destructor START ===");
+    logLine ("=== Destructor START ===");
     alive.expire();
     stopJobs();
-    log ("=== Destructor END ===");
+    logLine ("=== Destructor END ===");
 }
 
 void PreSliceProcessingService::initialise()
 {
-    log ("=== initialise START ===");
-    log ("=== initialise END ===");
+    logLine ("=== initialise START ===");
+    logLine ("=== initialise END ===");
 }
 
 void PreSliceProcessingService::shutdown()
 {
-    log ("=== shutdown START ===");
+    logLine ("=== shutdown START ===");
     stopJobs();
-    log ("=== shutdown END ===");
+    logLine ("=== shutdown END ===");
 }
 
 //==============================================================================
@@ -48,18 +46,18 @@ void PreSliceProcessingService::prepare (double sampleRate, int samplesPerBlock)
 
 void PreSliceProcessingService::prepareAndLog (double sampleRate, int samplesPerBlock)
 {
-    log ("=== prepare START ===");
-    log ("  sampleRate: " + juce::String (sampleRate));
-    log ("  samplesPerBlock: " + juce::String (samplesPerBlock));
+    logLine ("=== prepare START ===");
+    logLine ("  sampleRate: " + juce::String (sampleRate));
+    logLine ("  samplesPerBlock: " + juce::String (samplesPerBlock));
 
     chain.prepare (sampleRate, samplesPerBlock);
     isPrepared = true;
 
     for (const auto* step : { "Preparing NY compression LP filters (250Hz)...", "NY compression prepared", "Preparing limiter...",
                               "Limiter prepared", "Gate initialized", "Expander initialized (deprecated)" })
-        log ("  " + juce::String (step));
+        logLine ("  " + juce::String (step));
 
-    log ("=== prepare END ===");
+    logLine ("=== prepare END ===");
 }
 
 bool PreSliceProcessingService::isPreparedFor (double sampleRate) const noexcept
@@ -75,7 +73,7 @@ void PreSliceProcessingService::resetProcessors()
 
 void PreSliceProcessingService::resetAndLog()
 {
-    log ("resetProcessors");
+    logLine ("resetProcessors");
     chain.reset();
 }
 
@@ -110,10 +108,10 @@ void PreSliceProcessingService::processLive (juce::AudioBuffer<float>& buffer, d
 
 void PreSliceProcessingService::render (juce::AudioBuffer<float>& buffer, double sampleRate)
 {
-    log ("=== processBuffer START ===");
-    log ("  channels: " + juce::String (buffer.getNumChannels()));
-    log ("  samples: " + juce::String (buffer.getNumSamples()));
-    log ("  sampleRate: " + juce::String (sampleRate));
+    logLine ("=== processBuffer START ===");
+    logLine ("  channels: " + juce::String (buffer.getNumChannels()));
+    logLine ("  samples: " + juce::String (buffer.getNumSamples()));
+    logLine ("  sampleRate: " + juce::String (sampleRate));
 
     if (buffer.getNumSamples() == 0 || buffer.getNumChannels() == 0)
         return;
@@ -123,18 +121,18 @@ void PreSliceProcessingService::render (juce::AudioBuffer<float>& buffer, double
 
     if (! isPreparedFor (sampleRate))
     {
-        log ("  Re-preparing for new sample rate");
+        logLine ("  Re-preparing for new sample rate");
         prepareAndLog (sampleRate, buffer.getNumSamples());
     }
 
     resetAndLog();
 
     const auto& settings = chain.getParams();
-    log ("  Processing chain: Gate=" + onOrOff (settings.gateEnabled) + " -> NYComp=" + onOrOff (settings.compressorEnabled)
-         + " (amount=" + juce::String (settings.compressionAmount) + "%) -> Limiter=" + onOrOff (settings.limiterEnabled));
+    logLine ("  Processing chain: Gate=" + onOrOff (settings.gateEnabled) + " -> NYComp=" + onOrOff (settings.compressorEnabled)
+             + " (amount=" + juce::String (settings.compressionAmount) + "%) -> Limiter=" + onOrOff (settings.limiterEnabled));
 
     runStages (buffer, false);
-    log ("=== processBuffer END ===");
+    logLine ("=== processBuffer END ===");
 }
 
 void PreSliceProcessingService::runStages (juce::AudioBuffer<float>& buffer, bool realtime)
@@ -144,12 +142,12 @@ void PreSliceProcessingService::runStages (juce::AudioBuffer<float>& buffer, boo
     const auto run = [&] (auto process, const char* name, auto... settingsText)
     {
         if (! realtime)
-            log ((juce::String (name) + ... + juce::String (settingsText)));
+            logLine ((juce::String (name) + ... + juce::String (settingsText)));
 
         (chain.*process) (buffer);
 
         if (! realtime)
-            log (juce::String (name).upToFirstOccurrenceOf (" ", false, false) + ": complete");
+            logLine (juce::String (name).upToFirstOccurrenceOf (" ", false, false) + ": complete");
     };
 
     if (settings.gateEnabled)
@@ -162,7 +160,7 @@ void PreSliceProcessingService::runStages (juce::AudioBuffer<float>& buffer, boo
     if (settings.compressorEnabled)
         runNYCompression (buffer, realtime);
     else if (! realtime)
-        log ("NY Compression DISABLED in localParams");
+        logLine ("NY Compression DISABLED in localParams");
 
     if (settings.limiterEnabled)
         run (&PreSliceChain::processLimiter, "processLimiter", ": ceiling=", settings.limiterCeiling, "dB");
@@ -179,7 +177,7 @@ void PreSliceProcessingService::runNYCompression (juce::AudioBuffer<float>& buff
     if (amount * 0.01f < 0.001f)
     {
         if (! realtime)
-            log ("processNYCompression: skipped (amount=0)");
+            logLine ("processNYCompression: skipped (amount=0)");
 
         return;
     }
@@ -210,7 +208,7 @@ void PreSliceProcessingService::runNYCompression (juce::AudioBuffer<float>& buff
     report ([] (const RealtimeLog::Numbers& n) { return "[PreSliceProcessing] NY-COMP: outputPeak=" + juce::String (n[1], 1) + "dB"; });
 
     if (! realtime)
-        log ("processNYCompression: complete");
+        logLine ("processNYCompression: complete");
 }
 
 //==============================================================================
@@ -230,16 +228,16 @@ void PreSliceProcessingService::changeParams (Change&& change)
 
 void PreSliceProcessingService::setParams (const ProcessingParams& newParams)
 {
-    log ("=== setParams START ===");
+    logLine ("=== setParams START ===");
     changeParams ([&] (ProcessingParams& p) { p = newParams; });
 
-    log ("  Gate: enabled=" + trueOrFalse (newParams.gateEnabled) + ", threshold="
-         + juce::String (newParams.gateThreshold) + "dB");
-    log ("  NY Compression: enabled=" + trueOrFalse (newParams.compressorEnabled) + ", amount="
-         + juce::String (newParams.compressionAmount) + "%");
-    log ("  Limiter: enabled=" + trueOrFalse (newParams.limiterEnabled) + ", ceiling="
-         + juce::String (newParams.limiterCeiling) + "dB");
-    log ("=== setParams END ===");
+    logLine ("  Gate: enabled=" + trueOrFalse (newParams.gateEnabled) + ", threshold="
+             + juce::String (newParams.gateThreshold) + "dB");
+    logLine ("  NY Compression: enabled=" + trueOrFalse (newParams.compressorEnabled) + ", amount="
+             + juce::String (newParams.compressionAmount) + "%");
+    logLine ("  Limiter: enabled=" + trueOrFalse (newParams.limiterEnabled) + ", ceiling="
+             + juce::String (newParams.limiterCeiling) + "dB");
+    logLine ("=== setParams END ===");
 }
 
 ProcessingParams PreSliceProcessingService::getParams() const
@@ -251,7 +249,7 @@ ProcessingParams PreSliceProcessingService::getParams() const
 //==============================================================================
 void PreSliceProcessingService::setEnabled (const ProcessingParamGroup& group, const char* caller, bool enabled)
 {
-    log (caller + juce::String (": ") + trueOrFalse (enabled));
+    logLine (caller + juce::String (": ") + trueOrFalse (enabled));
     changeParams ([&] (ProcessingParams& p) { p.*group.enabled = enabled; });
 }
 
@@ -284,25 +282,25 @@ void PreSliceProcessingService::setLimiterEnabled (bool enabled)
 
 void PreSliceProcessingService::setGateParameter (const juce::String& name, float value)
 {
-    log ("setGateParameter: " + name + "=" + juce::String (value));
+    logLine ("setGateParameter: " + name + "=" + juce::String (value));
     setByName (gateParams, name, value);
 }
 
 void PreSliceProcessingService::setExpanderParameter (const juce::String& name, float value)
 {
-    log ("setExpanderParameter (DEPRECATED): " + name + "=" + juce::String (value));
+    logLine ("setExpanderParameter (DEPRECATED): " + name + "=" + juce::String (value));
     setByName (expanderParams, name, value);
 }
 
 void PreSliceProcessingService::setLimiterParameter (const juce::String& name, float value)
 {
-    log ("setLimiterParameter: " + name + "=" + juce::String (value));
+    logLine ("setLimiterParameter: " + name + "=" + juce::String (value));
     setByName (limiterParams, name, value);
 }
 
 void PreSliceProcessingService::setCompressionAmount (float percent)
 {
-    log ("setCompressionAmount: " + juce::String (percent) + "%");
+    logLine ("setCompressionAmount: " + juce::String (percent) + "%");
     setByName (compressorParams, "amount", percent);
 }
 
@@ -315,12 +313,12 @@ float PreSliceProcessingService::dbToNormalized (float decibels)
 void PreSliceProcessingService::processBufferAsync (const juce::AudioBuffer<float>& buffer, double sampleRate,
                                                     ProcessedCallback callback)
 {
-    log ("=== processBufferAsync START ===");
-    log ("  Queuing async processing...");
+    logLine ("=== processBufferAsync START ===");
+    logLine ("  Queuing async processing...");
 
     if (wantedJob != 0)
     {
-        log ("WARNING: Processing already in progress, cancelling previous");
+        logLine ("WARNING: Processing already in progress, cancelling previous");
         cancelAsyncProcessing();
     }
 
@@ -332,7 +330,7 @@ void PreSliceProcessingService::processBufferAsync (const juce::AudioBuffer<floa
 
     workerPool.addJob ([this, job, sampleRate, copy, callback = std::move (callback)]
                        {
-                           log ("Background thread: Starting processing...");
+                           logLine ("Background thread: Starting processing...");
 
                            if (isCancelled (job, "before start"))
                                return;
@@ -343,7 +341,7 @@ void PreSliceProcessingService::processBufferAsync (const juce::AudioBuffer<floa
                                callAsyncWhileAlive (alive, [this, job, callback, copy] { deliver (job, callback, *copy); });
                        });
 
-    log ("=== processBufferAsync END (job queued) ===");
+    logLine ("=== processBufferAsync END (job queued) ===");
 }
 
 bool PreSliceProcessingService::isCancelled (int job, const char* when) const
@@ -351,7 +349,7 @@ bool PreSliceProcessingService::isCancelled (int job, const char* when) const
     if (job == wantedJob)
         return false;
 
-    log ("Background thread: Processing cancelled " + juce::String (when));
+    logLine ("Background thread: Processing cancelled " + juce::String (when));
     return true;
 }
 
@@ -360,7 +358,7 @@ void PreSliceProcessingService::deliver (int job, const ProcessedCallback& callb
     if (! wantedJob.compare_exchange_strong (job, 0))
         return;
 
-    log ("Async callback: Delivering processed buffer");
+    logLine ("Async callback: Delivering processed buffer");
 
     if (callback != nullptr)
         callback (std::move (processed));
@@ -368,7 +366,7 @@ void PreSliceProcessingService::deliver (int job, const ProcessedCallback& callb
 
 void PreSliceProcessingService::cancelAsyncProcessing()
 {
-    log ("cancelAsyncProcessing called");
+    logLine ("cancelAsyncProcessing called");
     wantedJob = 0;
 }
 

@@ -1,12 +1,10 @@
 #include "processing/ProcessingAudioSource.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[ProcessingAudioSource] " + message);
-}
+static constexpr TaggedLog logLine { "[ProcessingAudioSource] " };
 
 static const char* validOrNull (const void* pointer)
 {
@@ -16,16 +14,16 @@ static const char* validOrNull (const void* pointer)
 ProcessingAudioSource::ProcessingAudioSource (juce::AudioSource* sourceToProcess, PreSliceProcessingService* service)
     : source (sourceToProcess), processingService (service)
 {
-    log ("=== Constructor ===");
-    log ("  source: " + juce::String (validOrNull (sourceToProcess)));
-    log ("  processingService: " + juce::String (validOrNull (service)));
+    logLine ("=== Constructor ===");
+    logLine ("  source: " + juce::String (validOrNull (sourceToProcess)));
+    logLine ("  processingService: " + juce::String (validOrNull (service)));
 }
 
 void ProcessingAudioSource::prepareToPlay (int samplesPerBlockExpected, double newSampleRate)
 {
-    log ("=== prepareToPlay ===");
-    log ("  blockSize: " + juce::String (samplesPerBlockExpected));
-    log ("  sampleRate: " + juce::String (newSampleRate));
+    logLine ("=== prepareToPlay ===");
+    logLine ("  blockSize: " + juce::String (samplesPerBlockExpected));
+    logLine ("  sampleRate: " + juce::String (newSampleRate));
 
     sampleRate = newSampleRate;
 
@@ -35,12 +33,12 @@ void ProcessingAudioSource::prepareToPlay (int samplesPerBlockExpected, double n
     if (processingService != nullptr)
         processingService->prepare (newSampleRate, samplesPerBlockExpected);
 
-    log ("=== prepareToPlay END ===");
+    logLine ("=== prepareToPlay END ===");
 }
 
 void ProcessingAudioSource::releaseResources()
 {
-    log ("=== releaseResources ===");
+    logLine ("=== releaseResources ===");
 
     if (auto* const current = source.load())
         current->releaseResources();
@@ -67,13 +65,13 @@ void ProcessingAudioSource::getNextAudioBlock (const juce::AudioSourceChannelInf
 
 void ProcessingAudioSource::setProcessingEnabled (bool shouldProcess)
 {
-    log ("setProcessingEnabled: " + juce::String (shouldProcess ? "true" : "false"));
+    logLine ("setProcessingEnabled: " + juce::String (shouldProcess ? "true" : "false"));
     processingEnabled = shouldProcess;
 }
 
 void ProcessingAudioSource::setSource (juce::AudioSource* newSource)
 {
-    log ("setSource: " + juce::String (validOrNull (newSource)));
+    logLine ("setSource: " + juce::String (validOrNull (newSource)));
     source = newSource;
 }
 

@@ -3,15 +3,13 @@
 #include "core/DataPaths.h"
 #include "core/Json.h"
 #include "core/SafeFiles.h"
+#include "core/TaggedLog.h"
 #include "processing/ProcessingParamGroups.h"
 
 namespace kv5
 {
 
-static void log (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[PresetManager] " + message);
-}
+static constexpr TaggedLog logLine { "[PresetManager] " };
 
 static std::array<const ProcessingParamGroup*, 4> storedGroups()
 {
@@ -85,9 +83,9 @@ static std::optional<ProcessingPreset> readPreset (const juce::File& file)
 //==============================================================================
 ProcessingPresetManager::ProcessingPresetManager()
 {
-    log ("=== Constructor START ===");
+    logLine ("=== Constructor START ===");
     initializeFactoryPresets();
-    log ("=== Constructor END ===");
+    logLine ("=== Constructor END ===");
 }
 
 void ProcessingPresetManager::initializeFactoryPresets()
@@ -113,7 +111,7 @@ void ProcessingPresetManager::initializeFactoryPresets()
         { "Gate Only", "Aggressive gating to remove bleed and noise", true, -24.0f, 0.5f, 100.0f, 20.0f, false, 50.0f, false, -0.1f, 10.0f },
     };
 
-    log ("initializeFactoryPresets");
+    logLine ("initializeFactoryPresets");
     factoryPresets.clear();
 
     for (const auto& row : rows)
@@ -131,10 +129,10 @@ void ProcessingPresetManager::initializeFactoryPresets()
         params.limiterRelease = row.limiterRelease;
 
         factoryPresets.push_back (createFactoryPreset (row.name, row.description, params));
-        log ("  Created preset: " + juce::String (row.name));
+        logLine ("  Created preset: " + juce::String (row.name));
     }
 
-    log ("  Initialized " + juce::String (factoryPresets.size()) + " factory presets");
+    logLine ("  Initialized " + juce::String (factoryPresets.size()) + " factory presets");
 }
 
 ProcessingPreset ProcessingPresetManager::createFactoryPreset (const juce::String& name, const juce::String& description,
@@ -172,34 +170,34 @@ juce::File ProcessingPresetManager::getUserPresetFile (const juce::String& name)
 
 std::vector<ProcessingPreset> ProcessingPresetManager::loadUserPresetsFromDisk() const
 {
-    log ("loadUserPresetsFromDisk");
+    logLine ("loadUserPresetsFromDisk");
     const auto folder = getUserPresetsDirectory();
 
     if (! folder.isDirectory())
     {
-        log ("  Presets directory doesn't exist yet");
+        logLine ("  Presets directory doesn't exist yet");
         return {};
     }
 
     auto files = folder.findChildFiles (juce::File::findFiles, false, "*.json"); // also hidden ones, such as the preset ".dark"
     files.sort();
-    log ("  Found " + juce::String (files.size()) + " preset files");
+    logLine ("  Found " + juce::String (files.size()) + " preset files");
 
     std::vector<ProcessingPreset> presets;
 
     for (const auto& file : files)
     {
-        log ("  Loading: " + file.getFileName());
+        logLine ("  Loading: " + file.getFileName());
 
         if (auto preset = readPreset (file))
         {
             preset->isFactory = false;
-            log ("    Loaded preset: " + preset->name);
+            logLine ("    Loaded preset: " + preset->name);
             presets.push_back (std::move (*preset));
         }
         else
         {
-            log ("WARNING: Invalid JSON in file: " + file.getFileName());
+            logLine ("WARNING: Invalid JSON in file: " + file.getFileName());
         }
     }
 
@@ -209,33 +207,33 @@ std::vector<ProcessingPreset> ProcessingPresetManager::loadUserPresetsFromDisk()
 //==============================================================================
 std::vector<ProcessingPreset> ProcessingPresetManager::getFactoryPresets() const
 {
-    log ("getFactoryPresets: returning " + juce::String (factoryPresets.size()) + " presets");
+    logLine ("getFactoryPresets: returning " + juce::String (factoryPresets.size()) + " presets");
     return factoryPresets;
 }
 
 std::vector<ProcessingPreset> ProcessingPresetManager::getUserPresets() const
 {
-    log ("getUserPresets");
+    logLine ("getUserPresets");
     return loadUserPresetsFromDisk();
 }
 
 std::vector<ProcessingPreset> ProcessingPresetManager::getAllPresets() const
 {
-    log ("=== getAllPresets START ===");
+    logLine ("=== getAllPresets START ===");
     auto presets = factoryPresets;
-    log ("  Added " + juce::String (factoryPresets.size()) + " factory presets");
+    logLine ("  Added " + juce::String (factoryPresets.size()) + " factory presets");
 
     const auto userPresets = loadUserPresetsFromDisk();
     presets.insert (presets.end(), userPresets.begin(), userPresets.end());
-    log ("  Added " + juce::String (userPresets.size()) + " user presets");
+    logLine ("  Added " + juce::String (userPresets.size()) + " user presets");
 
-    log ("=== getAllPresets END === total: " + juce::String (presets.size()));
+    logLine ("=== getAllPresets END === total: " + juce::String (presets.size()));
     return presets;
 }
 
 juce::StringArray ProcessingPresetManager::getPresetNames() const
 {
-    log ("getPresetNames");
+    logLine ("getPresetNames");
     juce::StringArray names;
 
     for (const auto& preset : getAllPresets())
@@ -251,61 +249,61 @@ bool ProcessingPresetManager::presetExists (const juce::String& name) const
 
 ProcessingPreset ProcessingPresetManager::loadPreset (const juce::String& name) const
 {
-    log ("=== loadPreset START === name='" + name + "'");
+    logLine ("=== loadPreset START === name='" + name + "'");
     const juce::ScopeGuard logEnd { []
-                                    { log ("=== loadPreset END ==="); } };
+                                    { logLine ("=== loadPreset END ==="); } };
 
-    log ("  Searching factory presets...");
+    logLine ("  Searching factory presets...");
 
     if (const auto* factoryPreset = findFactoryPreset (name))
     {
-        log ("  Found factory preset: " + name);
+        logLine ("  Found factory preset: " + name);
         return *factoryPreset;
     }
 
-    log ("  Searching user presets...");
+    logLine ("  Searching user presets...");
 
     if (const auto file = getUserPresetFile (name); file.existsAsFile())
     {
-        log ("  Found user preset file: " + file.getFullPathName());
+        logLine ("  Found user preset file: " + file.getFullPathName());
 
         if (auto preset = readPreset (file))
         {
-            log ("  Loaded user preset: " + preset->name);
+            logLine ("  Loaded user preset: " + preset->name);
             return *preset;
         }
 
-        log ("ERROR: Failed to parse preset JSON");
+        logLine ("ERROR: Failed to parse preset JSON");
     }
 
-    log ("  Preset not found, returning default");
+    logLine ("  Preset not found, returning default");
     return getDefaultPreset();
 }
 
 //==============================================================================
 bool ProcessingPresetManager::saveUserPreset (const ProcessingPreset& preset)
 {
-    log ("=== saveUserPreset START === name='" + preset.name + "'");
+    logLine ("=== saveUserPreset START === name='" + preset.name + "'");
 
     if (preset.name.isEmpty())
     {
-        log ("ERROR: Cannot save preset with empty name");
+        logLine ("ERROR: Cannot save preset with empty name");
         return false;
     }
 
     if (findFactoryPreset (preset.name) != nullptr)
     {
-        log ("ERROR: Cannot overwrite factory preset: " + preset.name);
+        logLine ("ERROR: Cannot overwrite factory preset: " + preset.name);
         return false;
     }
 
     if (const auto folder = getUserPresetsDirectory(); ! folder.isDirectory())
     {
-        log ("  Creating presets directory: " + folder.getFullPathName());
+        logLine ("  Creating presets directory: " + folder.getFullPathName());
 
         if (const auto created = folder.createDirectory(); created.failed())
         {
-            log ("ERROR: Failed to create directory: " + created.getErrorMessage());
+            logLine ("ERROR: Failed to create directory: " + created.getErrorMessage());
             return false;
         }
     }
@@ -315,23 +313,23 @@ bool ProcessingPresetManager::saveUserPreset (const ProcessingPreset& preset)
     copy.modifiedAt = juce::Time::getCurrentTime();
 
     const auto file = getUserPresetFile (preset.name);
-    log ("  Saving to file: " + file.getFullPathName());
+    logLine ("  Saving to file: " + file.getFullPathName());
 
     // A file that can't be read isn't listed either, so the user doesn't know that this name is taken.
     const auto isSafeToReplace = holdsPreset (parseJson (file)) || keepUnreadableCopy (file);
     const auto isSaved = isSafeToReplace && saveTextSafely (file, juce::JSON::toString (copy.toJson(), true));
-    log (isSaved ? "  SUCCESS: Preset saved" : "ERROR: Failed to write file");
-    log ("=== saveUserPreset END ===");
+    logLine (isSaved ? "  SUCCESS: Preset saved" : "ERROR: Failed to write file");
+    logLine ("=== saveUserPreset END ===");
     return isSaved;
 }
 
 bool ProcessingPresetManager::deleteUserPreset (const juce::String& name)
 {
-    log ("=== deleteUserPreset START === name='" + name + "'");
+    logLine ("=== deleteUserPreset START === name='" + name + "'");
 
     if (findFactoryPreset (name) != nullptr)
     {
-        log ("ERROR: Cannot delete factory preset: " + name);
+        logLine ("ERROR: Cannot delete factory preset: " + name);
         return false;
     }
 
@@ -339,9 +337,9 @@ bool ProcessingPresetManager::deleteUserPreset (const juce::String& name)
     const auto exists = file.existsAsFile();
     const auto isDeleted = exists && file.deleteFile();
 
-    log (isDeleted ? "  SUCCESS: Preset deleted" : exists ? "ERROR: Failed to delete file"
-                                                          : "WARNING: Preset file not found");
-    log ("=== deleteUserPreset END ===");
+    logLine (isDeleted ? "  SUCCESS: Preset deleted" : exists ? "ERROR: Failed to delete file"
+                                                              : "WARNING: Preset file not found");
+    logLine ("=== deleteUserPreset END ===");
     return isDeleted;
 }
 

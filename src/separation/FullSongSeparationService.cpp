@@ -1,6 +1,7 @@
 #include "separation/FullSongSeparationService.h"
 #include "core/ErrorText.h"
 #include "core/EventBus.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
@@ -12,10 +13,7 @@ static const std::string errorTopic = "fullSong.separation.error";
 static const std::string completeTopic = "fullSong.separation.complete";
 static const std::string batchCompleteTopic = "fullSong.separation.batch.complete";
 
-static void log (const juce::String& text)
-{
-    juce::Logger::writeToLog ("[FullSongSep] " + text);
-}
+static constexpr TaggedLog logLine { "[FullSongSep] " };
 
 static bool hasDrumStem (const FullSongService::Result& separation)
 {
@@ -29,53 +27,53 @@ FullSongSeparationService::FullSongSeparationService (EventBus& bus)
 
 FullSongSeparationService::~FullSongSeparationService()
 {
-    log ("=== dtor START ===");
+    logLine ("=== dtor START ===");
     alive.expire();
     cancelRequested = true;
     joinWorker();
-    log ("=== dtor END ===");
+    logLine ("=== dtor END ===");
 }
 
 void FullSongSeparationService::initialise()
 {
-    log ("=== initialise ===");
+    logLine ("=== initialise ===");
 }
 
 void FullSongSeparationService::shutdown()
 {
-    log ("=== shutdown START ===");
+    logLine ("=== shutdown START ===");
     cancelRequested = true;
     joinWorker();
-    log ("=== shutdown END ===");
+    logLine ("=== shutdown END ===");
 }
 
 //==============================================================================
 bool FullSongSeparationService::startSeparation (const juce::File& song)
 {
-    log ("=== startSeparation ===");
-    log ("  source: " + song.getFullPathName());
+    logLine ("=== startSeparation ===");
+    logLine ("  source: " + song.getFullPathName());
 
     if (! start (song, {}, "Starting separation...", [this, song] { separateOne (song); }))
         return false;
 
-    log ("  worker thread launched");
+    logLine ("  worker thread launched");
     return true;
 }
 
 bool FullSongSeparationService::startBatchSeparation (const std::vector<juce::File>& songs)
 {
-    log ("=== startBatchSeparation === (" + juce::String (songs.size()) + " files)");
+    logLine ("=== startBatchSeparation === (" + juce::String (songs.size()) + " files)");
 
     if (songs.empty())
     {
-        log ("  empty source list - ignored");
+        logLine ("  empty source list - ignored");
         return false;
     }
 
     if (! start (songs.front(), songs, "Starting batch separation...", [this, songs] { separateBatch (songs); }))
         return false;
 
-    log ("  batch worker thread launched");
+    logLine ("  batch worker thread launched");
     return true;
 }
 
@@ -89,7 +87,7 @@ bool FullSongSeparationService::start (const juce::File& firstSong,
 
     if (state == running)
     {
-        log ("  ALREADY RUNNING - request ignored");
+        logLine ("  ALREADY RUNNING - request ignored");
         return false;
     }
 
@@ -117,7 +115,7 @@ bool FullSongSeparationService::start (const juce::File& firstSong,
     }
     catch (const std::exception& e)
     {
-        log ("  worker thread not launched: " + describeError (e));
+        logLine ("  worker thread not launched: " + describeError (e));
         finishFailed (describeError (e));
         return false;
     }
@@ -130,9 +128,9 @@ void FullSongSeparationService::joinWorker()
     if (! worker.joinable())
         return;
 
-    log ("joinWorker: waiting for worker to exit...");
+    logLine ("joinWorker: waiting for worker to exit...");
     worker.join();
-    log ("joinWorker: worker joined");
+    logLine ("joinWorker: worker joined");
 }
 
 void FullSongSeparationService::runGuarded (const std::function<void()>& work)
@@ -153,25 +151,25 @@ void FullSongSeparationService::runGuarded (const std::function<void()>& work)
         error = "Unknown error";
     }
 
-    log ("[worker] FAILED: " + error);
+    logLine ("[worker] FAILED: " + error);
     finishFailed (error);
 }
 
 //==============================================================================
 void FullSongSeparationService::separateOne (const juce::File& song)
 {
-    log ("[worker] thread started");
+    logLine ("[worker] thread started");
     FullSongService engine (eventBus);
     engine.initialise();
 
-    log ("[worker] calling FullSongService::separateDrums...");
+    logLine ("[worker] calling FullSongService::separateDrums...");
     const auto separation = engine.separateDrums (song, makeConfig (0, 1), "fullSong_");
-    log ("[worker] separateDrums returned");
+    logLine ("[worker] separateDrums returned");
     engine.shutdown(); // before the run ends, because the next start waits for this thread
 
     if (cancelRequested)
     {
-        log ("[worker] cancelled");
+        logLine ("[worker] cancelled");
         finishCancelled();
         return;
     }
@@ -179,13 +177,13 @@ void FullSongSeparationService::separateOne (const juce::File& song)
     if (! hasDrumStem (separation))
     {
         const auto error = separation.error.isNotEmpty() ? separation.error : "Drum stem file missing after separation";
-        log ("[worker] FAILED: " + error);
+        logLine ("[worker] FAILED: " + error);
         finishFailed (error);
         return;
     }
 
     const auto drumStemPath = separation.drumStemFile.getFullPathName();
-    log ("[worker] SUCCESS - drum stem: " + drumStemPath);
+    logLine ("[worker] SUCCESS - drum stem: " + drumStemPath);
 
     {
         const juce::ScopedLock scope (lock);
@@ -200,7 +198,7 @@ void FullSongSeparationService::separateOne (const juce::File& song)
 void FullSongSeparationService::separateBatch (const std::vector<juce::File>& songs)
 {
     const auto numSongs = (int) songs.size();
-    log ("[batch worker] thread started, " + juce::String (numSongs) + " files");
+    logLine ("[batch worker] thread started, " + juce::String (numSongs) + " files");
 
     FullSongService engine (eventBus);
     engine.initialise();
@@ -214,19 +212,19 @@ void FullSongSeparationService::separateBatch (const std::vector<juce::File>& so
 
     if (cancelRequested)
     {
-        log ("[batch worker] cancelled");
+        logLine ("[batch worker] cancelled");
         finishCancelled();
         return;
     }
 
     if (drumStems.empty())
     {
-        log ("[batch worker] no stems produced");
+        logLine ("[batch worker] no stems produced");
         finishFailed ("No drum stems were extracted from the batch.");
         return;
     }
 
-    log ("[batch worker] DONE - " + juce::String (drumStems.size()) + " stems extracted");
+    logLine ("[batch worker] DONE - " + juce::String (drumStems.size()) + " stems extracted");
     juce::Array<juce::var> paths;
 
     for (const auto& stem : drumStems)
@@ -253,7 +251,7 @@ juce::File FullSongSeparationService::separateBatchSong (FullSongService& engine
     }
 
     publishWhileRunning ({ { messageTopic, "File " + number + " of " + juce::String (numSongs) + ": " + song.getFileName() } });
-    log ("[batch worker] file " + number + "/" + juce::String (numSongs) + ": " + song.getFileName());
+    logLine ("[batch worker] file " + number + "/" + juce::String (numSongs) + ": " + song.getFileName());
 
     const auto separation = engine.separateDrums (song, makeConfig (index, numSongs), "batch_" + juce::String (index) + "_");
 
@@ -262,11 +260,11 @@ juce::File FullSongSeparationService::separateBatchSong (FullSongService& engine
 
     if (! hasDrumStem (separation))
     {
-        log ("[batch worker] file " + number + " FAILED: " + separation.error);
+        logLine ("[batch worker] file " + number + " FAILED: " + separation.error);
         return {};
     }
 
-    log ("[batch worker] file " + number + " ok: " + separation.drumStemFile.getFileName());
+    logLine ("[batch worker] file " + number + " ok: " + separation.drumStemFile.getFileName());
     return separation.drumStemFile;
 }
 
@@ -340,7 +338,7 @@ void FullSongSeparationService::cancelSeparation()
     if (state != running)
         return;
 
-    log ("cancel requested");
+    logLine ("cancel requested");
     cancelRequested = true;
 }
 

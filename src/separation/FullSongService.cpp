@@ -1,6 +1,7 @@
 #include "separation/FullSongService.h"
 #include "core/DataPaths.h"
 #include "core/SafeFiles.h"
+#include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "separation/OnnxSeparationProvider.h"
 #include "separation/StemCacheEntry.h"
@@ -8,10 +9,7 @@
 namespace kv5
 {
 
-static void log (const juce::String& text)
-{
-    juce::Logger::writeToLog ("[FullSongService] " + text);
-}
+static constexpr TaggedLog logLine { "[FullSongService] " };
 
 static FullSongService::Result failure (const juce::String& error)
 {
@@ -22,7 +20,7 @@ static FullSongService::Result failure (const juce::String& error)
 
 static FullSongService::Result logFailure (const juce::String& error)
 {
-    log (error);
+    logLine (error);
     return failure (error);
 }
 
@@ -31,7 +29,7 @@ static void publishProgress (int percent, const juce::String& message, const Ful
     if (config.onProgress != nullptr)
         config.onProgress (percent, message);
 
-    log (juce::String (percent) + "% - " + message);
+    logLine (juce::String (percent) + "% - " + message);
 }
 
 //==============================================================================
@@ -40,12 +38,12 @@ FullSongService::~FullSongService() = default;
 
 void FullSongService::initialise()
 {
-    log ("initialise (ONNX backend)");
+    logLine ("initialise (ONNX backend)");
 }
 
 void FullSongService::shutdown()
 {
-    log ("shutdown");
+    logLine ("shutdown");
     provider.reset();
 }
 
@@ -55,17 +53,17 @@ FullSongService::Result FullSongService::separateDrums (const juce::File& song, 
     if (! song.existsAsFile())
         return logFailure ("Input file not found");
 
-    log ("=== separateDrums START: " + song.getFileName() + " ===");
+    logLine ("=== separateDrums START: " + song.getFileName() + " ===");
     const auto result = separateAudioOnnx (song, config, folderPrefix);
 
     if (result.error.isNotEmpty())
     {
-        log ("separateDrums FAILED: " + result.error);
+        logLine ("separateDrums FAILED: " + result.error);
         return result;
     }
 
     publishProgress (100, "Separation complete", config);
-    log ("=== separateDrums DONE: " + result.drumStemFile.getFullPathName() + " ===");
+    logLine ("=== separateDrums DONE: " + result.drumStemFile.getFullPathName() + " ===");
     return result;
 }
 
@@ -74,7 +72,7 @@ FullSongService::Result FullSongService::process (const juce::File& song, const 
     if (! song.existsAsFile())
         return logFailure ("Input file not found");
 
-    log ("=== process START: " + song.getFileName() + " ===");
+    logLine ("=== process START: " + song.getFileName() + " ===");
     const auto separation = separateAudioOnnx (song, config, folderPrefix);
 
     if (separation.error.isNotEmpty())
@@ -87,7 +85,7 @@ FullSongService::Result FullSongService::process (const juce::File& song, const 
     if (result.error.isEmpty())
     {
         publishProgress (100, "Complete", config);
-        log ("=== process DONE: " + result.outputDir.getFullPathName() + " ===");
+        logLine ("=== process DONE: " + result.outputDir.getFullPathName() + " ===");
     }
     else if (! StemCacheEntry::isEntryFolder (separation.outputDir))
     {
@@ -99,7 +97,7 @@ FullSongService::Result FullSongService::process (const juce::File& song, const 
 
 FullSongService::Result FullSongService::processDrumStem (const juce::File& drumStem, const Config& config, const juce::String& folderPrefix)
 {
-    log ("Processing drum stem: " + drumStem.getFileName());
+    logLine ("Processing drum stem: " + drumStem.getFileName());
 
     DrumSliceService slicer;
     slicer.onVisualizationEvent = onVisualizationEvent;
@@ -108,7 +106,7 @@ FullSongService::Result FullSongService::processDrumStem (const juce::File& drum
     if (slices.error.isNotEmpty())
         return logFailure ("Drum slicing failed: " + slices.error);
 
-    log ("Drum stem processing complete: " + juce::String (slices.files.size()) + " samples generated");
+    logLine ("Drum stem processing complete: " + juce::String (slices.files.size()) + " samples generated");
     return { {}, slices.outputDir, slices.files, drumStem };
 }
 
@@ -124,22 +122,22 @@ FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& so
 
     if (cached.canServe (config.drumsOnly))
     {
-        log ("STEM CACHE HIT: " + cache.getShortName() + " (" + juce::String (cached.files.size())
-             + " stems available; drumsOnly=" + drumsOnly + ")  dir=" + cache.getFolder().getFullPathName());
+        logLine ("STEM CACHE HIT: " + cache.getShortName() + " (" + juce::String (cached.files.size())
+                 + " stems available; drumsOnly=" + drumsOnly + ")  dir=" + cache.getFolder().getFullPathName());
         publishProgress (10, "Stem cache hit", config);
         publishProgress (80, "Stem cache hit", config);
         return { {}, cache.getFolder(), {}, cached.drums };
     }
 
     if (! cached.files.isEmpty())
-        log ("STEM CACHE PARTIAL: " + cache.getShortName() + " has " + juce::String (cached.files.size())
-             + " file(s) but cannot satisfy drumsOnly=" + drumsOnly + utf8 (" — re-running and overwriting"));
+        logLine ("STEM CACHE PARTIAL: " + cache.getShortName() + " has " + juce::String (cached.files.size())
+                 + " file(s) but cannot satisfy drumsOnly=" + drumsOnly + utf8 (" — re-running and overwriting"));
 
     const auto result = separateStems (song, config, folderPrefix);
 
     if (result.error.isEmpty())
         if (const auto numSaved = cache.save (result.outputDir))
-            log ("STEM CACHE SAVE: " + cache.getShortName() + " (" + juce::String (*numSaved) + " stems saved)");
+            logLine ("STEM CACHE SAVE: " + cache.getShortName() + " (" + juce::String (*numSaved) + " stems saved)");
 
     return result;
 }
@@ -186,16 +184,16 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
         return true;
 
     const auto model = locateModelFile (config.modelFileName);
-    log ("=== locateModelFile diag ===");
-    log ("  currentApplicationFile: " + DataPaths::getApplicationFile().getFullPathName());
-    log ("  currentExecutableFile : " + DataPaths::getExecutableFile().getFullPathName());
-    log ("  model lookup result   : " + (model == juce::File() ? "<not found>" : model.getFullPathName()));
+    logLine ("=== locateModelFile diag ===");
+    logLine ("  currentApplicationFile: " + DataPaths::getApplicationFile().getFullPathName());
+    logLine ("  currentExecutableFile : " + DataPaths::getExecutableFile().getFullPathName());
+    logLine ("  model lookup result   : " + (model == juce::File() ? "<not found>" : model.getFullPathName()));
 
     if (model == juce::File())
     {
         error = "ONNX model not found: " + config.modelFileName
               + " (searched next to app/exe, bundle Contents, AppData/models, ProgramData, dev paths)";
-        log (error);
+        logLine (error);
 
         const auto folder = getUserModelFolder();
         folder.createDirectory(); // for the user to find
@@ -212,7 +210,7 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
     }
 
     provider = std::move (loaded);
-    log ("ONNX provider ready (EP=" + provider->executionProvider + ")");
+    logLine ("ONNX provider ready (EP=" + provider->executionProvider + ")");
     return true;
 }
 

@@ -1,6 +1,7 @@
 #include "separation/OnnxSeparationProvider.h"
 #include "core/ErrorText.h"
 #include "core/SafeFiles.h"
+#include "core/TaggedLog.h"
 #include "separation/StemBlender.h"
 
 #include <random>
@@ -15,10 +16,7 @@ static constexpr size_t numOutputValues = (size_t) StemBlender::numStems * StemB
 
 static const std::array<const char*, StemBlender::numStems> stemNames { "Drums", "Bass", "Other", "Vocals" };
 
-static void log (const juce::String& text)
-{
-    juce::Logger::writeToLog ("[ONNX] " + text);
-}
+static constexpr TaggedLog logLine { "[ONNX] " };
 
 /** The model doesn't answer equally at every position, so each separation moves the song by another amount. */
 static int drawShift()
@@ -130,8 +128,8 @@ static juce::String describeShape (const Ort::TypeInfo& type)
 
 OnnxSeparationProvider::OnnxSeparationProvider (const juce::File& modelFile)
 {
-    log ("=== OnnxSeparationProvider ctor START ===");
-    log ("  model: " + modelFile.getFullPathName());
+    logLine ("=== OnnxSeparationProvider ctor START ===");
+    logLine ("  model: " + modelFile.getFullPathName());
 
     if (! modelFile.existsAsFile())
     {
@@ -143,8 +141,8 @@ OnnxSeparationProvider::OnnxSeparationProvider (const juce::File& modelFile)
     {
         createSession (modelFile);
         ready = true;
-        log ("=== ctor SUCCESS (provider=" + executionProvider + " segment=" + juce::String (segmentLength)
-             + " stride=" + juce::String (segmentStride) + ") ===");
+        logLine ("=== ctor SUCCESS (provider=" + executionProvider + " segment=" + juce::String (segmentLength)
+                 + " stride=" + juce::String (segmentStride) + ") ===");
     }
     catch (const std::exception& e)
     {
@@ -162,24 +160,24 @@ void OnnxSeparationProvider::createSession (const juce::File& modelFile)
     options.SetInterOpNumThreads (1);
     options.SetGraphOptimizationLevel (ORT_ENABLE_ALL);
     options.SetExecutionMode (ORT_SEQUENTIAL);
-    log ("  intra=" + juce::String (numThreads) + " inter=1 mode=SEQUENTIAL gopt=ALL");
+    logLine ("  intra=" + juce::String (numThreads) + " inter=1 mode=SEQUENTIAL gopt=ALL");
 
     session = std::make_unique<Ort::Session> (*env, modelFile.getFullPathName().toRawUTF8(), options);
     memoryInfo = std::make_unique<Ort::MemoryInfo> (Ort::MemoryInfo::CreateCpu (OrtArenaAllocator, OrtMemTypeDefault));
 
     const auto numInputs = session->GetInputCount();
     const auto numOutputs = session->GetOutputCount();
-    log ("  inputs=" + juce::String (numInputs) + " outputs=" + juce::String (numOutputs));
+    logLine ("  inputs=" + juce::String (numInputs) + " outputs=" + juce::String (numOutputs));
 
     Ort::AllocatorWithDefaultOptions allocator;
 
     for (size_t i = 0; i < numInputs; ++i)
-        log ("  input[" + juce::String (i) + "] name=" + juce::String::fromUTF8 (session->GetInputNameAllocated (i, allocator).get())
-             + " shape=" + describeShape (session->GetInputTypeInfo (i)));
+        logLine ("  input[" + juce::String (i) + "] name=" + juce::String::fromUTF8 (session->GetInputNameAllocated (i, allocator).get())
+                 + " shape=" + describeShape (session->GetInputTypeInfo (i)));
 
     for (size_t i = 0; i < numOutputs; ++i)
-        log ("  output[" + juce::String (i) + "] name=" + juce::String::fromUTF8 (session->GetOutputNameAllocated (i, allocator).get())
-             + " shape=" + describeShape (session->GetOutputTypeInfo (i)));
+        logLine ("  output[" + juce::String (i) + "] name=" + juce::String::fromUTF8 (session->GetOutputNameAllocated (i, allocator).get())
+                 + " shape=" + describeShape (session->GetOutputTypeInfo (i)));
 }
 
 bool OnnxSeparationProvider::fail (const juce::String& error)
@@ -190,7 +188,7 @@ bool OnnxSeparationProvider::fail (const juce::String& error)
 
 bool OnnxSeparationProvider::failAndLog (const juce::String& error)
 {
-    log ("FAILED: " + error);
+    logLine ("FAILED: " + error);
     return fail (error);
 }
 
@@ -201,10 +199,10 @@ bool OnnxSeparationProvider::separate (const juce::File& song,
                                        ProgressCallback onProgress,
                                        std::function<bool()> shouldCancel)
 {
-    log ("=== separate START ===");
-    log ("  input: " + song.getFullPathName());
-    log ("  output: " + outputFolder.getFullPathName());
-    log ("  drumsOnly=" + juce::String ((int) drumsOnly));
+    logLine ("=== separate START ===");
+    logLine ("  input: " + song.getFullPathName());
+    logLine ("  output: " + outputFolder.getFullPathName());
+    logLine ("  drumsOnly=" + juce::String ((int) drumsOnly));
 
     drumsStem = bassStem = otherStem = vocalsStem = juce::File();
 
@@ -253,15 +251,15 @@ bool OnnxSeparationProvider::separateSong (const juce::File& file,
     if (song.length() < 2)
         return fail ("Audio too short");
 
-    log ("  loaded " + juce::String (song.length()) + " samples ("
-         + juce::String (song.length() / stemSampleRate, 2) + " s)");
+    logLine ("  loaded " + juce::String (song.length()) + " samples ("
+             + juce::String (song.length() / stemSampleRate, 2) + " s)");
 
     song.measure();
-    log ("  [norm] refMean=" + juce::String (song.mean, 8) + " refStd=" + juce::String (song.deviation, 8));
+    logLine ("  [norm] refMean=" + juce::String (song.mean, 8) + " refStd=" + juce::String (song.deviation, 8));
 
     const auto shift = drawShift();
     song.leadIn = maxLeadIn - shift;
-    log ("  shift offset = " + juce::String (shift) + " shifted_length = " + juce::String (song.lengthWithLeadIn()));
+    logLine ("  shift offset = " + juce::String (shift) + " shifted_length = " + juce::String (song.lengthWithLeadIn()));
 
     if (! hasExpectedContract())
         return false;
@@ -272,7 +270,7 @@ bool OnnxSeparationProvider::separateSong (const juce::File& file,
         return false;
 
     onProgress (0.92f, "Finalising stems");
-    log ("  crop: trim_start=" + juce::String (song.leadIn) + " length=" + juce::String (song.length()));
+    logLine ("  crop: trim_start=" + juce::String (song.leadIn) + " length=" + juce::String (song.length()));
     logStemLevels (blender);
 
     onProgress (0.96f, "Writing stems");
@@ -281,7 +279,7 @@ bool OnnxSeparationProvider::separateSong (const juce::File& file,
         return false;
 
     onProgress (1.0f, "Done");
-    log ("=== separate SUCCESS ===");
+    logLine ("=== separate SUCCESS ===");
     return true;
 }
 
@@ -305,13 +303,13 @@ bool OnnxSeparationProvider::runModel (const NormalisedSong& song,
     Ort::AllocatorWithDefaultOptions allocator;
     const auto inputName = session->GetInputNameAllocated (0, allocator);
     const auto outputName = session->GetOutputNameAllocated (0, allocator);
-    log ("  input[0]=" + juce::String::fromUTF8 (inputName.get()));
-    log ("  output[0]=" + juce::String::fromUTF8 (outputName.get()));
+    logLine ("  input[0]=" + juce::String::fromUTF8 (inputName.get()));
+    logLine ("  output[0]=" + juce::String::fromUTF8 (outputName.get()));
 
     const auto totalLength = song.lengthWithLeadIn();
     const auto numSegments = (totalLength - 1) / segmentStride + 1;
-    log ("  nChunks=" + juce::String (numSegments) + " segment=" + juce::String (segmentLength)
-         + " stride=" + juce::String (segmentStride));
+    logLine ("  nChunks=" + juce::String (numSegments) + " segment=" + juce::String (segmentLength)
+             + " stride=" + juce::String (segmentStride));
 
     std::vector<float> input ((size_t) StemBlender::numChannels * segmentLength);
     const auto startMs = juce::Time::getMillisecondCounterHiRes();
@@ -320,7 +318,7 @@ bool OnnxSeparationProvider::runModel (const NormalisedSong& song,
     {
         if (shouldCancel != nullptr && shouldCancel())
         {
-            log ("=== separate CANCELLED at chunk " + juce::String (index) + " ===");
+            logLine ("=== separate CANCELLED at chunk " + juce::String (index) + " ===");
             return fail ("Cancelled by user");
         }
 
@@ -344,8 +342,8 @@ bool OnnxSeparationProvider::runModel (const NormalisedSong& song,
     }
 
     const auto seconds = (juce::Time::getMillisecondCounterHiRes() - startMs) / 1000.0;
-    log ("  inference done in " + juce::String (seconds, 2) + " s (RTF="
-         + juce::String (seconds / (song.length() / stemSampleRate), 3) + ")");
+    logLine ("  inference done in " + juce::String (seconds, 2) + " s (RTF="
+             + juce::String (seconds / (song.length() / stemSampleRate), 3) + ")");
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "separation/SpectralSeparator.h"
 #include "core/ErrorText.h"
+#include "core/TaggedLog.h"
 
 #include <pocketfft_hdronly.h>
 
@@ -18,10 +19,7 @@ constexpr int nyquistBin = fftSize / 2; // belongs to no band
 constexpr int shortestAnalysedInput = 256;
 constexpr int framesPerBatch = 16; // transformed together, several at a time in one vector register
 
-void log (const juce::String& text)
-{
-    juce::Logger::writeToLog ("[SpectralSeparator] " + text);
-}
+constexpr TaggedLog logLine { "[SpectralSeparator] " };
 
 bool isEmpty (const juce::AudioBuffer<float>& buffer)
 {
@@ -60,7 +58,7 @@ SpectralSeparator::SpectralSeparator() : window ((size_t) fftSize)
     for (int i = 0; i < fftSize; ++i)
         window[(size_t) i] = 0.5f - 0.5f * std::cos ((float) i * step);
 
-    log ("Initialized with FFT size: " + juce::String (fftSize) + ", hop size: " + juce::String (hopSize));
+    logLine ("Initialized with FFT size: " + juce::String (fftSize) + ", hop size: " + juce::String (hopSize));
 }
 
 SpectralSeparator::SeparationResult SpectralSeparator::separate (const juce::AudioBuffer<float>& input,
@@ -70,13 +68,13 @@ SpectralSeparator::SeparationResult SpectralSeparator::separate (const juce::Aud
     if (cacheValid && sampleRate == cachedSampleRate && input.getNumChannels() == cachedNumChannels
         && input.getNumSamples() == cachedNumSamples && hashOf (input) == cachedContentHash)
     {
-        log ("Using cached spectrum for instant separation");
+        logLine ("Using cached spectrum for instant separation");
         return separateFromCache (crossovers);
     }
 
-    log ("=== STARTING SEPARATION (with caching) ===");
-    log ("Input: " + juce::String (input.getNumSamples()) + " samples, " + juce::String (input.getNumChannels())
-         + " channels");
+    logLine ("=== STARTING SEPARATION (with caching) ===");
+    logLine ("Input: " + juce::String (input.getNumSamples()) + " samples, " + juce::String (input.getNumChannels())
+             + " channels");
 
     SeparationResult result;
     result.sampleRate = sampleRate;
@@ -84,7 +82,7 @@ SpectralSeparator::SeparationResult SpectralSeparator::separate (const juce::Aud
     if (isEmpty (input))
     {
         result.errorMessage = "Input buffer is empty";
-        log ("ERROR: Empty input buffer");
+        logLine ("ERROR: Empty input buffer");
         return result;
     }
 
@@ -97,7 +95,7 @@ SpectralSeparator::SeparationResult SpectralSeparator::separate (const juce::Aud
         return result;
     }
 
-    log ("Sample too short for FFT, copying to all bands");
+    logLine ("Sample too short for FFT, copying to all bands");
 
     for (auto& band : result.bands)
     {
@@ -111,11 +109,11 @@ SpectralSeparator::SeparationResult SpectralSeparator::separate (const juce::Aud
 
 bool SpectralSeparator::cacheSpectrum (const juce::AudioBuffer<float>& input, double sampleRate)
 {
-    log ("=== CACHING SPECTRUM ===");
+    logLine ("=== CACHING SPECTRUM ===");
 
     if (isEmpty (input))
     {
-        log ("ERROR: Empty input buffer");
+        logLine ("ERROR: Empty input buffer");
         return false;
     }
 
@@ -128,17 +126,17 @@ bool SpectralSeparator::cacheSpectrum (const juce::AudioBuffer<float>& input, do
         cachedNumSamples = input.getNumSamples();
         cachedNumFrames = (cachedNumSamples - 1) / hopSize + 1;
         cachedContentHash = hashOf (input);
-        log ("Caching " + juce::String (cachedNumFrames) + " frames, " + juce::String (cachedNumChannels) + " channels");
+        logLine ("Caching " + juce::String (cachedNumFrames) + " frames, " + juce::String (cachedNumChannels) + " channels");
 
         analyse (input);
         cacheValid = true;
-        log ("=== SPECTRUM CACHED SUCCESSFULLY ===");
+        logLine ("=== SPECTRUM CACHED SUCCESSFULLY ===");
         return true;
     }
     catch (const std::exception& error)
     {
         clearCache();
-        log ("ERROR caching spectrum: " + describeError (error));
+        logLine ("ERROR caching spectrum: " + describeError (error));
         return false;
     }
 }
@@ -196,11 +194,11 @@ SpectralSeparator::SeparationResult SpectralSeparator::separateFromCache (const 
     if (! cacheValid)
     {
         result.errorMessage = "No valid spectrum cache";
-        log ("ERROR: No valid cache for separateFromCache()");
+        logLine ("ERROR: No valid cache for separateFromCache()");
         return result;
     }
 
-    log ("=== SEPARATING FROM CACHE (instant) ===");
+    logLine ("=== SEPARATING FROM CACHE (instant) ===");
 
     const std::array<int, numBands + 1> edges { 0,
                                                 frequencyToBin (crossovers.lowToMidLow, cachedSampleRate),
@@ -225,12 +223,12 @@ SpectralSeparator::SeparationResult SpectralSeparator::separateFromCache (const 
 
         result.bands = lastBands;
         result.success = true;
-        log ("=== SEPARATION FROM CACHE COMPLETE ===");
+        logLine ("=== SEPARATION FROM CACHE COMPLETE ===");
     }
     catch (const std::exception& error)
     {
         result.errorMessage = "Exception: " + describeError (error);
-        log ("ERROR: " + result.errorMessage);
+        logLine ("ERROR: " + result.errorMessage);
     }
 
     return result;

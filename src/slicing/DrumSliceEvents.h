@@ -1,14 +1,12 @@
 #pragma once
 
 #include "core/Juce.h"
+#include "core/TaggedLog.h"
 
 namespace kv5
 {
 
-inline void logDrumSlice (const juce::String& message)
-{
-    juce::Logger::writeToLog ("[DrumSlice] " + message);
-}
+inline constexpr TaggedLog logDrumSlice { "[DrumSlice] " };
 
 /** Sends the slicer's visualisation events to its callback, and builds none when there is no callback. */
 class DrumSliceEvents
