@@ -72,7 +72,7 @@ private:
     void notify (const juce::String& text) const;
 
     // MainComponentEffects.cpp
-    void createEffectsSection ();
+    void createEffectsSection();
     void selectEffect (const juce::String& id, const juce::String& type);
     void effectAdded (const juce::String& id, const juce::String& type, const ParameterValues& initialValues);
     void effectRemoved (const juce::String& id);

@@ -4,6 +4,7 @@
 #include "patterns/PatternLibrary.h"
 #include "patterns/PatternSource.h"
 #include "patterns/UserPatternDatabase.h"
+#include "sequencer/PatternSet.h"
 
 namespace kv5
 {
@@ -25,8 +26,10 @@ namespace
         return DrumCategory::Perc;
     }
 
-    RhythmicPattern pickPattern (const juce::String& genre, DrumCategory category)
+    RhythmicPattern pickPattern (const juce::String& genre, DrumCategory rowCategory)
     {
+        // The stores have no word for a clap or a ride, and would answer with kicks. A row of no kind gets nothing.
+        const auto category = rowCategory == DrumCategory::Other ? rowCategory : placeInSet (rowCategory).category;
         auto& source = PatternSource::getInstance();
         const auto pattern = source.getRandomPattern (genre.toStdString(), category, RhythmicType::Foundation, 0, PatternSource::usualUserPatternProb);
 

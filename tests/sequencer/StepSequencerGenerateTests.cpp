@@ -79,6 +79,12 @@ struct StepSequencerGenerateTests : juce::UnitTest
         editor.setRowPatternRole (4, PatternRole::HiHat);
         editor.onChannelGenerate (4);
         expect (editor.getRowCategory (4) == DrumCategory::HiHat && editor.getRowText (4) != byHand && editor.getRowText (4).contains ("x"));
+
+        beginTest ("a ride is given a cymbal's pattern, not a kick's");
+        editor.addTrackRow ({ 51, "Ride", DrumCategory::Ride });
+        editor.onChannelGenerate (5);
+        const auto cymbals = RhythmicPatternDatabase::getInstance().getAllPatternsForGenre ("hip_hop", DrumCategory::Cymbal);
+        expect (std::any_of (cymbals.begin(), cymbals.end(), [&] (const auto& cymbal) { return cymbal.steps == editor.getGrid()[5].cells; }));
     }
 
     void testLearning()
