@@ -1,4 +1,4 @@
-#include "analysis/MelSpectrogram.h"
+#include "analysis/beatmodel/MelSpectrogram.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
-#include "patterns/DrumCategoryPatternExtractor.h"
-#include "patterns/IntelligentPatternClassifier.h"
-#include "patterns/MultiBandPatternExtractor.h"
+#include "patterns/extraction/DrumCategoryPatternExtractor.h"
+#include "patterns/extraction/IntelligentPatternClassifier.h"
+#include "patterns/extraction/MultiBandPatternExtractor.h"
 #include "support/DrumLoopGenerator.h"
 
 #include <benchmark/benchmark.h>

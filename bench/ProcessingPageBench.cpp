@@ -1,5 +1,5 @@
 #include "core/EmbeddedResources.h"
-#include "pages/start/ProcessingPage.h"
+#include "pages/processing/ProcessingPage.h"
 
 #include <benchmark/benchmark.h>
 

@@ -1,5 +1,5 @@
 #include "analysis/BeatAnalysisService.h"
-#include "analysis/BeatThisDetector.h"
+#include "analysis/beatmodel/BeatThisDetector.h"
 #include "analysis/TempoCache.h"
 #include "core/Text.h"
 

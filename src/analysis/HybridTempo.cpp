@@ -1,7 +1,7 @@
 #include "analysis/HybridTempo.h"
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/BeatPhase.h"
-#include "analysis/BeatThisDetector.h"
+#include "analysis/beatmodel/BeatThisDetector.h"
 #include "analysis/DWTTempoDetector.h"
 #include "analysis/IOIDetector.h"
 #include "core/Text.h"

@@ -5,8 +5,8 @@
 #include "core/RelayLogger.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
-#include "community/MentorPage.h"
-#include "community/MentorService.h"
+#include "community/mentor/MentorPage.h"
+#include "community/mentor/MentorService.h"
 
 namespace kv5
 {

@@ -10,7 +10,7 @@
 #include "core/MultiLogger.h"
 #include "core/Subscriptions.h"
 #include "core/TaggedLog.h"
-#include "community/ChatPage.h"
+#include "community/chat/ChatPage.h"
 #include "community/CommunityPage.h"
 #include "community/NotificationButton.h"
 #include "community/UpdateDialog.h"
@@ -18,7 +18,7 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "pages/smode/SModePage.h"
 #include "pages/start/InitialPage.h"
-#include "pages/start/ProcessingPage.h"
+#include "pages/processing/ProcessingPage.h"
 #include "pages/wavepreview/WavePreviewPage.h"
 #include "variations/EngineLabPage.h"
 

@@ -2,7 +2,7 @@
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
 #include "core/WebLink.h"
-#include "community/MentorService.h"
+#include "community/mentor/MentorService.h"
 #include "community/UpdateCheckService.h"
 
 namespace kv5

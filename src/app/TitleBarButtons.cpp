@@ -1,5 +1,5 @@
 #include "app/TitleBarButtons.h"
-#include "pages/start/SettingsDialog.h"
+#include "pages/settings/SettingsDialog.h"
 
 namespace kv5
 {

@@ -3,7 +3,7 @@
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/ShippedFiles.h"
 #include "patterns/UserPatternDatabase.h"
-#include "sequencer/PatternLibraryDialog.h"
+#include "sequencer/library/PatternLibraryDialog.h"
 #include "sequencer/SetChannels.h"
 
 namespace kv5

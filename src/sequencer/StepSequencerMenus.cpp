@@ -1,6 +1,6 @@
 #include "sequencer/StepSequencerComponent.h"
 
-#include "classification/CategoryEditorDialog.h"
+#include "classification/dialogs/CategoryEditorDialog.h"
 #include "patterns/PatternLibrary.h"
 #include "sequencer/RatchetEditorPopup.h"
 

@@ -1,5 +1,5 @@
 #include "core/AppSettings.h"
-#include "community/MentorService.h"
+#include "community/mentor/MentorService.h"
 #include "community/UpdateCheckService.h"
 
 using namespace kv5;

@@ -8,7 +8,7 @@
 #include "audio/MidiMappingService.h"
 #include "ui/ProgressWindow.h"
 #include "classification/ml/DrumMLClassifier.h"
-#include "sequencer/PatternPreviewDialog.h"
+#include "sequencer/learn/PatternPreviewDialog.h"
 #include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/SampleTile.h"
 #include "support/FakeAudioDevice.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "community/AccountSession.h"
-#include "community/ChatService.h"
+#include "community/account/AccountSession.h"
+#include "community/chat/ChatService.h"
 #include "community/Endpoints.h"
 #include "community/HttpRequest.h"
 #include "core/ServiceLocator.h"

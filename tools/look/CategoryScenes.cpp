@@ -1,6 +1,6 @@
 #include "Scene.h"
-#include "classification/AddCategoryDialog.h"
-#include "classification/CategoryEditorDialog.h"
+#include "classification/dialogs/AddCategoryDialog.h"
+#include "classification/dialogs/CategoryEditorDialog.h"
 
 using namespace kv5;
 

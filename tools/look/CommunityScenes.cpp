@@ -1,5 +1,5 @@
 #include "Scene.h"
-#include "community/NicknameDialog.h"
+#include "community/chat/NicknameDialog.h"
 #include "support/CommunityFixture.h"
 #include "support/Widgets.h"
 

@@ -1,6 +1,6 @@
 #include "Scene.h"
-#include "classification/SpectralWaveformsTab.h"
-#include "sequencer/PatternPreviewDialog.h"
+#include "classification/dialogs/SpectralWaveformsTab.h"
+#include "sequencer/learn/PatternPreviewDialog.h"
 #include "support/DrumLoopGenerator.h"
 #include "support/MessageLoop.h"
 #include "support/Widgets.h"

@@ -2,7 +2,7 @@
 #include "analysis/BeatAnalysisService.h"
 #include "app/MainWindow.h"
 #include "audio/MidiMappingService.h"
-#include "community/MentorService.h"
+#include "community/mentor/MentorService.h"
 #include "core/AppAccess.h"
 #include "core/TemporaryHome.h"
 #include "separation/SModeService.h"

@@ -1,6 +1,6 @@
 #include "Scene.h"
-#include "community/MentorHelperButton.h"
-#include "community/PulsingTextButton.h"
+#include "community/mentor/MentorHelperButton.h"
+#include "community/mentor/PulsingTextButton.h"
 #include "core/AppAccess.h"
 
 using namespace kv5;

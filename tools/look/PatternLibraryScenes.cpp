@@ -1,5 +1,5 @@
 #include "Scene.h"
-#include "sequencer/PatternLibraryDialog.h"
+#include "sequencer/library/PatternLibraryDialog.h"
 #include "sequencer/RatchetEditorPopup.h"
 #include "support/TemporaryFolder.h"
 

@@ -1,6 +1,6 @@
 #include "Scene.h"
-#include "pages/start/KorvaneAnimation.h"
-#include "pages/start/ProcessingVisualisation.h"
+#include "pages/processing/KorvaneAnimation.h"
+#include "pages/processing/ProcessingVisualisation.h"
 #include "support/MessageLoop.h"
 
 namespace

@@ -1,9 +1,9 @@
 #include "Scene.h"
 #include "../../tests/support/FakeAudioDevice.h"
 #include "../../tests/support/Widgets.h"
-#include "pages/start/LearningModelPanel.h"
-#include "pages/start/MidiSettingsPanel.h"
-#include "pages/start/SettingsDialog.h"
+#include "pages/settings/LearningModelPanel.h"
+#include "pages/settings/MidiSettingsPanel.h"
+#include "pages/settings/SettingsDialog.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
-#include "classification/CategoryEditorDialog.h"
+#include "classification/dialogs/CategoryEditorDialog.h"
 
 namespace kv5
 {

@@ -3,7 +3,7 @@
 #include "audio/AudioFileIO.h"
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
-#include "sequencer/PatternPreviewDialog.h"
+#include "sequencer/learn/PatternPreviewDialog.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/OneShot.h"
 

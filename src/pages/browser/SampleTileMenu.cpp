@@ -1,7 +1,7 @@
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
 #include "audio/MidiMappingService.h"
-#include "classification/CategoryEditorDialog.h"
+#include "classification/dialogs/CategoryEditorDialog.h"
 #include "classification/CustomCategoryManager.h"
 #include "pages/browser/SampleTile.h"
 #include "pages/browser/TileCategories.h"

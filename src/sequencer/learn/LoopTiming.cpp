@@ -1,0 +1,68 @@
+#include "sequencer/learn/LoopTiming.h"
+
+#include <regex>
+
+namespace kv5::timing
+{
+
+std::optional<NamedTempo> findBpmInName (const juce::String& name)
+{
+    static const std::regex spellings[] = { std::regex (R"((\d+)\s*[-_]?\s*bpm)", std::regex::icase),
+                                            std::regex (R"(bpm\s*[-_]?\s*(\d+))", std::regex::icase) };
+    const auto text = name.toStdString();
+
+    for (const auto& spelling : spellings)
+        if (std::smatch match; std::regex_search (text, match, spelling))
+            if (const auto bpm = juce::String (match.str (1)).getFloatValue(); isUsableBpm (bpm)) // as an int a long number would wrap
+                return NamedTempo { (int) bpm, match.str() };
+
+    return std::nullopt;
+}
+
+Hits movedToAttacks (Hits hits, double sampleRate)
+{
+    const auto halfFrameSeconds = sampleRate > 0.0 ? (float) (0.5 * MultiBandPatternExtractor::Config().fftSize / sampleRate) : 0.0f;
+
+    // The frame of a hit at 0 began before the loop.
+    for (auto& hit : hits)
+        if (hit.time > 0.0f)
+            hit.time += halfFrameSeconds;
+
+    return hits;
+}
+
+/** A hit scores 1 on a division of its beat, and loses the slope for every beat that it is away. */
+static float scoreOf (const Hits& hits, float bpm, float divisionsPerBeat, float slope) noexcept
+{
+    auto sum = 0.0f;
+
+    for (const auto& hit : hits)
+    {
+        const auto beats = hit.time * bpm / 60.0f;
+        const auto position = (beats - std::floor (beats)) * divisionsPerBeat;
+        sum += 1.0f - std::min (std::abs (position - std::round (position)) / divisionsPerBeat * slope, 1.0f);
+    }
+
+    return hits.empty() ? 0.0f : 100.0f * sum / (float) hits.size();
+}
+
+Alignment Alignment::of (const Hits& hits, float bpm) noexcept
+{
+    return { scoreOf (hits, bpm, 4.0f, 16.666668f), scoreOf (hits, bpm, 3.0f, 20.0f) };
+}
+
+Alignment::Feel Alignment::getFeel() const noexcept
+{
+    constexpr auto clearLead = 10.0f;
+    return triplet > binary + clearLead ? Feel::Triplet : binary > triplet + clearLead ? Feel::Straight : Feel::Mixed;
+}
+
+float Alignment::getSwingPercent() const noexcept
+{
+    if (getFeel() == Feel::Triplet)
+        return std::min (50.0f + 0.32f * (triplet - binary), 66.0f);
+
+    return getFeel() == Feel::Straight ? 50.0f : 55.0f;
+}
+
+} // namespace kv5::timing

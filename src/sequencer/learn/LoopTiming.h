@@ -1,0 +1,49 @@
+#pragma once
+
+#include "patterns/extraction/MultiBandPatternExtractor.h"
+
+/** What the name and the hits of a loop say about its tempo and its feel. */
+namespace kv5::timing
+{
+
+using Hits = std::vector<MultiBandPatternExtractor::DetectedHit>;
+
+/** False for what is not a number. */
+constexpr bool isUsableBpm (float bpm) noexcept
+{
+    return bpm >= 50.0f && bpm <= 300.0f;
+}
+
+struct NamedTempo
+{
+    int bpm;
+    juce::String text; ///< The part of the name that says so.
+};
+
+/** The first number before "bpm" if it is usable, else the first one after it. */
+std::optional<NamedTempo> findBpmInName (const juce::String& name);
+
+/** The extractor gives a hit the time at which its frame begins; the attack lies in the middle of that frame. */
+Hits movedToAttacks (Hits hits, double sampleRate);
+
+/** How near the hits lie to sixteenths and to eighth triplets, each from 0 to 100. */
+struct Alignment
+{
+    enum class Feel
+    {
+        Straight,
+        Mixed,
+        Triplet
+    };
+
+    static Alignment of (const Hits& hits, float bpm) noexcept;
+
+    Feel getFeel() const noexcept;
+
+    /** From 50 for straight sixteenths to 66 for triplets. */
+    float getSwingPercent() const noexcept;
+
+    float binary = 0.0f, triplet = 0.0f;
+};
+
+} // namespace kv5::timing

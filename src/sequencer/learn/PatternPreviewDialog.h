@@ -1,0 +1,337 @@
+#pragma once
+
+#include "core/TaggedLog.h"
+#include "classification/dialogs/AddCategoryDialog.h"
+#include "sequencer/learn/HitTrainer.h"
+#include "sequencer/learn/LearnGridGeometry.h"
+#include "sequencer/learn/LoopSound.h"
+#include "sequencer/learn/LoopTranscription.h"
+
+namespace kv5
+{
+
+/** "Learn Pattern from Audio": shows a drum loop above rows of steps, which the user fills, hears and saves.
+
+    The rows start empty, whatever the extractor has found. A step that is labelled through a row's name also teaches
+    the classifiers. The dialog makes no sound itself: its owner does, through callbacks that may be empty.
+
+    Each section below has its file, PatternPreviewDialog<Section>.cpp. Message thread only.
+*/
+class PatternPreviewDialog : public juce::Component,
+                             public juce::Timer
+{
+public:
+    using RowInfo = LoopTranscription::RowInfo;
+    using PatternEntry = LearnedBeat::PatternEntry;
+    using HitMarker = LoopTranscription::HitMarker;
+    using SpectralSlice = LoopSound::SpectralSlice;
+    using Result = LearnedBeat;
+    using Extraction = MultiBandPatternExtractor::ExtractionResult;
+
+    using ResultCallback = std::function<void (Result)>;
+    using MidiPreviewCallback = std::function<void (DrumCategory, int step)>;
+    using AudioPlayCallback = std::function<void (float startSeconds, float endSeconds)>;
+
+    //==============================================================================
+    // Entry and result (PatternPreviewDialog.cpp)
+
+    /** Opens a modal window over the parent and returns at once. Only Save and Cancel call onComplete. */
+    static void showDialogAsync (juce::Component* parent, const Extraction& extraction, const juce::String& sourceName, juce::AudioBuffer<float> audio,
+                                 double sampleRate, const juce::StringArray& genres, ResultCallback onComplete, MidiPreviewCallback onMidiPreview,
+                                 AudioPlayCallback onAudioPlay, std::function<void()> onAudioStop);
+
+    /** The same for a dialog that is made already. */
+    static void showInWindow (juce::Component* parent, std::unique_ptr<PatternPreviewDialog> dialog);
+
+    PatternPreviewDialog (const Extraction& extraction, const juce::String& sourceName, juce::AudioBuffer<float> audio, double sampleRate);
+    ~PatternPreviewDialog() override;
+
+    void setCallbacks (ResultCallback onComplete, MidiPreviewCallback onMidiPreview, AudioPlayCallback onAudioPlay, std::function<void()> onAudioStop);
+    void setAvailableGenres (const juce::StringArray& genres);
+    void onSaveClicked();
+    void onCancelClicked();
+
+    const LoopTranscription& getTranscription() const noexcept { return grid_; }
+
+    /** True while a worker runs. Its result may still be on its way afterwards. */
+    bool isWorking() const { return tempoWorker_.isBusy() || worker_.isBusy() || trainer_.isBusy(); }
+
+    //==============================================================================
+    // Layout
+
+    void resized() override;
+
+    /** The strip and the grid, in whose coordinates the next two are. */
+    juce::Component& getContent() noexcept { return content_; }
+    LearnGridGeometry getGeometry() const noexcept { return { { 0, gridTop }, cellSize_, grid_.getNumRows(), grid_.gridSize }; }
+    juce::Rectangle<int> getWaveformArea() const noexcept { return { LearnGridGeometry::cellsLeft, 0, getGeometry().getStepsWidth(), 100 }; }
+
+    /** In a strip with that area; -1 for none. */
+    int getStepAtPosition (juce::Point<int> position, juce::Rectangle<int> area) const noexcept;
+    int getHitMarkerAtPosition (juce::Point<int> position, juce::Rectangle<int> area) const noexcept;
+
+    //==============================================================================
+    // Grid
+
+    void toggleCell (int row, int step);
+
+    /** Analyses the step and plays it. One outside the grid ends the selection. */
+    void onStepSelected (int step);
+
+    /** Labels the selected step as a hit of that row, or takes the hit away. */
+    void onRowLabelClicked (int row);
+    void onClearAllClicked();
+
+    void onAddCategoryClicked();
+    void addChosenCategory (const AddCategoryDialog::Result& choice);
+
+    /** A named sub-category is stored at once, and stays when the dialog is cancelled. */
+    void addNewCategoryRow (DrumCategory category, const juce::String& name, const juce::String& subcategoryName, bool isSubcategory);
+    void showSubcategoryNamingDialog (DrumCategory category, const juce::String& parentName);
+
+    /** Also removes the row's stored sub-category. The six basic rows stay. */
+    void removeRow (int row);
+
+    /** Only the velocity reaches the cell: rows hold no rolls. */
+    void showRatchetEditorForCell (int row, int step, juce::Point<int> screenPosition);
+
+    void mouseMove (const juce::MouseEvent&) override;
+
+    //==============================================================================
+    // Tempo
+
+    /** Returns at once. When the analysis arrives, the standard rows start again, empty. */
+    void reanalyzeWithNewBpm (float newBpm);
+
+    /** Replaces what the rows hold by the extractor's hits, as every change of the steps or the subdivision does. */
+    void requantizePatterns();
+
+    float calculateBinaryAlignmentScore() const { return getAlignment().binary; }
+    float calculateTripletAlignmentScore() const { return getAlignment().triplet; }
+
+    /** The shift is where the preview's audio starts. */
+    void onShiftGridLeft();
+    void onShiftGridRight();
+    float getGridShiftSeconds() const noexcept { return gridShiftSeconds_; }
+
+    /** These two only tell the log. */
+    void onBarsChanged() const;
+    void recalculateBpmFromGrid() const;
+
+    //==============================================================================
+    // Playback
+
+    void onPreviewClicked();
+    void startPreview();
+    void stopPreview();
+    void timerCallback() override;
+
+    //==============================================================================
+    // Paint
+
+    void paint (juce::Graphics&) override;
+    void drawPatternGrid (juce::Graphics&, const LearnGridGeometry&) const;
+
+    //==============================================================================
+    // Spectral
+
+    void applySpectralSeparationResult (const std::vector<std::vector<bool>>& patterns, const std::vector<std::string>& names);
+
+    /** Ways to show the markers in a strip, beside that of the spectral view. The first puts a legend below the area. */
+    void drawHitMarkers (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawClusterHitMarkers (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawClusterLegend (juce::Graphics&, juce::Rectangle<int> area) const;
+
+    //==============================================================================
+    // Hits: for callers that work on single hits. No control leads here.
+
+    /** Returns at once; then rows and markers are replaced by the groups that the hit classifier has found. */
+    void runIntelligentClassification();
+
+    juce::PopupMenu createHitMenu (int hit) const;
+    void showHitContextMenu (int hit, juce::Point<int> screenPosition);
+    void handleHitMenuResult (int hit, int itemId);
+
+    void changeHitCategory (int hit, DrumCategory category);
+    void changeHitSuggestedCategory (int hit, SuggestedCategory instrument);
+    void assignHitToCustomRow (int hit, int row);
+    void deleteHit (int hit);
+    void addHitAtTime (float seconds, DrumCategory category);
+    void addHitAtTimeWithCategory (float seconds, SuggestedCategory instrument);
+
+    //==============================================================================
+    // Steps
+
+    /** Teaches the classifiers that the step sounds like the row's category. */
+    void saveClassificationForStep (int step, int row);
+
+    /** Returns at once; then the steps that sound like the selected one have its hits, and are taught. */
+    void applyClassificationToSimilarSteps();
+
+protected:
+    virtual double getClockMs() const { return juce::Time::getMillisecondCounterHiRes(); }
+
+private:
+    class ScrollableContent : public juce::Component
+    {
+    public:
+        explicit ScrollableContent (PatternPreviewDialog& owner) : dialog (owner) { setOpaque (true); }
+
+        void paint (juce::Graphics& g) override { dialog.paintContent (g); }
+        void mouseDown (const juce::MouseEvent& event) override { dialog.handleScrollableMouseDown (event); }
+        void mouseMove (const juce::MouseEvent& event) override { dialog.handleScrollableMouseMove (event); }
+        void mouseExit (const juce::MouseEvent&) override { dialog.setHover ({}, -1); }
+
+    private:
+        PatternPreviewDialog& dialog;
+    };
+
+    struct Palette
+    {
+        inline static const juce::Colour background { 0xff1a1a2e }, panel { 0xff2a2a3e }, outline { 0xff3a3a4a }, cellOff { 0xff252535 },
+            cellHover { 0xff353545 }, text { 0xffe0e0e0 }, accent { 0xff00ffff }, triplet { 0xff00ff88 }, waveform { 0xff4488ff },
+            waveformBackground { 0xff151525 }, gridLine { 0x80ffffff }, discarded { 0xff666666 };
+    };
+
+    enum class ViewMode
+    {
+        Waveform,
+        Spectral
+    };
+
+    static constexpr TaggedLog logLine { "[PatternPreviewDialog] " };
+    static constexpr int gridTop = 115;
+    static constexpr double longestLessonSeconds = 0.05;
+    static constexpr auto noStepText = "Click a waveform column to analyze";
+
+    // Entry and result
+    void takeBpmFromName();
+    juce::String getDefaultName() const { return sourceName_.upToLastOccurrenceOf (".", false, false); }
+    void close (Result result);
+
+    // Layout
+    void addControls();
+    void addLabels();
+    void addButtons();
+    void showViewMode();
+    void addBoxes();
+    void addEditors();
+    void rebuildSaveToggles (bool showsFlags);
+    void addSaveToggle (const RowInfo& row, bool isOn);
+    void layOutSaveToggles (juce::Rectangle<int> firstLine, juce::Rectangle<int> secondLine);
+    juce::Rectangle<int> getStepPanelArea() const;
+    void rowsChanged();
+
+    // Grid
+    void handleScrollableMouseDown (const juce::MouseEvent&);
+    void handleScrollableMouseMove (const juce::MouseEvent&);
+    void setHover (LearnGridGeometry::Cell cell, int hitMarker);
+    void showNewRow();
+
+    // Tempo
+    void onBpmEntered();
+    void keepTempo (const juce::String& reason);
+    void takeExtraction (const Extraction& extraction);
+    void onStepsChanged();
+    void onSubdivisionChanged();
+    void onGridTypeChanged();
+    void returnToSixteenths();
+    void gridSizeChanged();
+    void showTempoAndGrid();
+    void showNearestSteps();
+    void updateInfoLabel();
+    timing::Alignment getAlignment() const;
+
+    // Playback
+    void playLoop();
+
+    // Paint
+    int getStepsPerBeat() const noexcept { return ! isTripletGrid_ ? 4 : subdivision_ == 24 ? 6 : 3; }
+    bool showsPlayhead() const noexcept { return isPlaying_ && grid_.hasStep (playStep_); }
+    void paintContent (juce::Graphics&) const;
+    void drawWaveform (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawGridOverlay (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawStepColumnHighlight (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawStepNumber (juce::Graphics&, juce::Rectangle<int> area, int step) const;
+    void drawCell (juce::Graphics&, juce::Rectangle<float> area, LearnGridGeometry::Cell cell) const;
+
+    // Spectral
+    void setViewMode (ViewMode mode);
+    void computeSpectralData();
+    void openBandSplitter();
+    int getMarkerX (float seconds, juce::Rectangle<int> area) const noexcept;
+    void drawSpectralView (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawSpectralMarkers (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawSpectralLegend (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawHitMarker (juce::Graphics&, const HitMarker& marker, juce::Point<int> foot) const;
+    void drawMarkerLegend (juce::Graphics&, juce::Rectangle<int> area) const;
+
+    // Hits
+    void rebuildHitMarkers();
+    void applyClassificationToPatterns();
+    void showPlacement (const LoopTranscription::Placement& placement);
+    void toggleDiscard (int hit);
+
+    // Steps
+    void updateStepAnalysisPanel();
+    void addLesson (std::vector<HitTrainer::Lesson>& lessons, int step, const RowInfo& row) const;
+    void applyToSteps (int sourceStep, const LoopSound::SimilarSteps& found);
+    void drawStepAnalysisPanel (juce::Graphics&) const;
+    void drawFingerprintBars (juce::Graphics&, juce::Rectangle<int> area) const;
+
+    //==============================================================================
+    const juce::String sourceName_;
+    const LoopSound sound_;
+    timing::Hits extractedHits_;
+    float bpm_;
+    int numBars_;
+    LoopTranscription grid_;
+    LoopTranscription::Classification classification_;
+
+    int subdivision_ = 16; ///< Steps of a bar.
+    bool isTripletGrid_ = false;
+    float gridShiftSeconds_ = 0.0f;
+    std::optional<float> pendingBpm_; ///< Of the analysis that is on its way.
+
+    ViewMode viewMode_ = ViewMode::Waveform;
+    std::vector<juce::Range<float>> waveformPeaks_;
+    std::vector<SpectralSlice> spectralSlices_;
+    int cellSize_ = 24;
+    int selectedStep_ = -1, selectedHitMarker_ = -1, hoveredHitMarker_ = -1;
+    LearnGridGeometry::Cell hoveredCell_;
+    ml::SpectralFingerprint stepFingerprint_; ///< Of the selected step, only to be shown.
+
+    bool isPlaying_ = false, isClosing_ = false;
+    int playStep_ = 0, loopsStarted_ = 0;
+    double playStartMs_ = 0.0;
+
+    ResultCallback onComplete_;
+    MidiPreviewCallback onMidiPreview_;
+    AudioPlayCallback onAudioPlay_;
+    std::function<void()> onAudioStop_;
+
+    juce::Label bpmLabel_ { {}, "BPM:" }, gridInfoLabel_;
+    juce::Label stepsLabel_ { {}, "Steps:" }, gridTypeLabel_ { {}, "Type:" }, subdivisionLabel_ { {}, "Subdiv:" };
+    juce::Label swingLabel_ { {}, "Swing:" }, swingValueLabel_;
+    juce::Label nameLabel_ { {}, "Pattern Name:" }, genreLabel_ { {}, "Genre:" }, customGenreLabel_ { {}, "Custom:" };
+    juce::Label stepTitleLabel_, stepTimeLabel_, stepPredictionLabel_, stepFeaturesLabel_; // without bounds: the panel is painted
+    juce::TextEditor bpmEditor_, nameEditor_, customGenreEditor_;
+    juce::ComboBox stepsCombo_, gridTypeCombo_, subdivisionCombo_, genreCombo_;
+    juce::TextButton waveformViewButton_ { "WAVEFORM" }, spectralViewButton_ { "SPECTRAL" };
+    juce::TextButton playButton_ { "Play Both" }, clearAllButton_ { "Clear All" }, addCategoryButton_ { "+ Add Category" };
+    juce::TextButton spectralSeparateButton_ { "Spectral", "Split audio into 5 frequency bands and detect patterns" };
+    juce::TextButton applyToSimilarButton_ { "Apply to Similar" }, saveButton_ { "Save Patterns" }, cancelButton_ { "Cancel" };
+    std::map<DrumCategory, std::unique_ptr<juce::ToggleButton>> saveToggles_;
+    juce::Rectangle<int> stepAnalysisArea_;
+    ScrollableContent content_ { *this };
+    juce::Viewport viewport_;
+
+    // Last, so that their threads end first. Of the members they read only sound_.
+    HitTrainer trainer_ { sourceName_, sound_.sampleRate };
+    Worker worker_ { "LearnDialog" }; ///< Cancelled by a new analysis, which makes its results stale.
+    Worker tempoWorker_ { "LearnDialogTempo" };
+
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (PatternPreviewDialog)
+};
+
+} // namespace kv5
