@@ -7,6 +7,7 @@ namespace
 {
 constexpr double reachSeconds = 0.02;
 constexpr double marginSeconds = 0.002;
+constexpr double shortestHitSeconds = 0.01;
 constexpr float attackRatio = 1.5f;
 constexpr float audibleLevel = 0.001f; // -60 dBFS
 
@@ -59,7 +60,11 @@ juce::Array<double> moveCutsBeforeAttacks (const juce::AudioBuffer<float>& audio
     {
         const auto earliest = std::min (cut, moved.isEmpty() ? 0.0 : moved.getLast());
         const auto attack = findAttack (audio, juce::roundToInt (cut * sampleRate), reach);
-        moved.add (attack ? std::max (earliest, *attack / sampleRate - marginSeconds) : cut);
+        const auto before = attack ? std::max (earliest, *attack / sampleRate - marginSeconds) : cut;
+
+        // Two onsets in one slow attack: the first would keep its beginning as a click, and the hit would lack it.
+        const auto isSameAttack = attack && ! moved.isEmpty() && before - earliest < shortestHitSeconds;
+        moved.add (isSameAttack ? earliest : before);
     }
 
     return moved;

@@ -8,7 +8,8 @@ namespace kv5
 /** Moves every cut that lies inside an attack back to just before it, so that the hit is whole and the slice before
     it holds nothing of it. Onsets are only known to an analysis frame, which is longer than an attack.
 
-    Cuts are seconds. None moves forwards, by much more than 20 ms, or past the one before it.
+    Cuts are seconds. None moves forwards or past the one before it, and none by much more than 20 ms but to join
+    the one before it in the same attack.
 */
 juce::Array<double> moveCutsBeforeAttacks (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts);
 

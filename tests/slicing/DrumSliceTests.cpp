@@ -225,6 +225,7 @@ struct DrumSliceTests : juce::UnitTest
         const std::pair<Onsets, Onsets> cases[] = { { { 0.305, 0.615 }, { 0.298, 0.598 } },
                                                     { { 0.295, 0.5, 0.8 }, { 0.295, 0.5, 0.8 } }, // before an attack, or at none
                                                     { { 0.2995, 0.31 }, { 0.2995, 0.2995 } },     // not past the cut before
+                                                    { { 0.605, 0.621 }, { 0.598, 0.598 } },       // two in one attack leave no sliver
                                                     { { 0.7, 0.305 }, { 0.7, 0.305 } },           // nor forwards to it
                                                     { { 0.01, 1.5 }, { 0.0, 1.5 } } };
 
