@@ -44,6 +44,12 @@ void RootComponent::startSMode (const juce::File& song)
         return;
     }
 
+    if (service->isSeparating())
+    {
+        refuseSongs (song.getFileName());
+        return;
+    }
+
     awaitStems ("[MainWindow] S-Mode workflow ready - switching to SModePage");
     resetProcessingPage (song, ProcessingMode::FullSong);
     switchTo (processingPage);

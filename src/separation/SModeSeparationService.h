@@ -30,6 +30,7 @@ public:
     /** Ignored until the final notice of the separation before has been published. */
     void startSeparation (const juce::File& song);
     void cancelSeparation();
+    bool isRunning() const noexcept { return running; }
 
     juce::StringArray getStemNames() const;
 

@@ -23,6 +23,7 @@ public:
 
     /** Returns at once. While another song is being separated the request is dropped and that song's stems arrive. */
     void startWorkflow (const juce::File& song);
+    bool isSeparating() const noexcept { return separation.isRunning(); }
 
     /** Empties the session. A running separation goes on and delivers its stems later. */
     void reset();

@@ -222,6 +222,8 @@ struct WindowFlowTests : juce::UnitTest
         installStandInModel();
         f.drop (InitialPage::SMode, { song });
         f.root->switchTo (RootComponent::startPage);
+        f.drop (InitialPage::SMode, { f.addSong ("second.wav", 1.0) });
+        expect (f.page<InitialPage>().isVisible() && f.root->boxes[3].contains ("second.wav"));
         expect (f.waitForPage (RootComponent::sModePage));
         expectEquals (f.page<ProcessingPage>().statusText, juce::String ("Stems ready"));
     }
