@@ -296,6 +296,13 @@ void SampleBrowserPage::loadLibraryFolder (const juce::File& folder)
     if (auto cached = findCachedListing (folder, modTime); ! cached.isEmpty())
         return showLibraryListing (folder, std::move (cached));
 
+    // The tiles of another folder would pass for this one's until the scan has ended.
+    if (folder != currentFolder_)
+    {
+        replaceListing ({});
+        refreshGrid();
+    }
+
     listInBackground (loadId,
                       [folder] (const auto& shouldStop) { return listLibrarySamples (folder, shouldStop); },
                       [this, folder, modTime] (juce::Array<juce::File> files)

@@ -127,8 +127,9 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         expectText (load (f, f.folder.get()), "B.WAV c.wav z.wav");
         expect (log.count ("Some files missing") == 1 && log.count ("Folder modified") == 1 && log.count ("[FOLDER-CACHE-HIT]") == 1);
 
-        beginTest ("of two quick choices the second is shown, and a folder without samples empties the grid");
+        beginTest ("no old tiles stand for a folder being scanned, of two quick choices the second is shown, and a folder without samples empties the grid");
         f.page->loadLibraryFolder (f.folder.getChildFile ("A"));
+        expectText (f.namesOnPage(), "");
         expectText (load (f, f.folder.getChildFile ("b")), "B.WAV c.wav z.wav");
         expectEquals (log.count ("STALE CALLBACK IGNORED"), 1);
 
