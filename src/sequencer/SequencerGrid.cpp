@@ -9,7 +9,7 @@ namespace
     constexpr int maxStepsTakenFromTrack = 16;
 } // namespace
 
-SequencerRow::SequencerRow (int numSteps, const juce::String& rowName) : name (rowName)
+SequencerRow::SequencerRow (int numSteps, const juce::String& rowName) : name (rowName), originalName (rowName)
 {
     resize (numSteps);
 }

@@ -50,7 +50,8 @@ struct SequencerRow
 
     StepRow cells;                 ///< What is on. A detail's own `active` may say otherwise.
     std::vector<StepData> details; ///< As many as cells.
-    juce::String name;
+    juce::String name;             ///< Becomes that of every sample that the row is given.
+    juce::String originalName;     ///< Stays.
     juce::File file;
     juce::Colour colour = juce::Colours::cyan;
     int sampleIndex = -1; ///< Of the file in the browser's list.

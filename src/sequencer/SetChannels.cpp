@@ -32,6 +32,11 @@ bool hasBaseCategory (const Row& row, const SetChannel& channel)
     return row.category == placeInSet (channel.category).category;
 }
 
+bool wasMadeFor (const Row& row, const SetChannel& channel)
+{
+    return row.originalName.equalsIgnoreCase (channel.name) && (hasCategory (row, channel) || hasBaseCategory (row, channel));
+}
+
 enum class Takes
 {
     one,    ///< If the channel has no row yet.
@@ -47,6 +52,7 @@ constexpr struct
     Takes takes;
 } claims[] = {
     { true,  bearsName,       Takes::all },
+    { true,  wasMadeFor,      Takes::all },
     { true,  containsName,    Takes::all },
     { false, hasCategory,     Takes::one },
     { true,  isPartOfName,    Takes::one },

@@ -18,8 +18,9 @@ struct SetChannel
 
 /** Shares the rows out among the channels that have steps; no row gets two.
 
-    A sub-category takes the rows that bear its name, else those whose name contains it. A category takes its other rows,
-    but spares one for a sub-category that has found none: best one whose name is a part of that sub-category's.
+    A sub-category takes the rows that bear its name, else those that bore it before they got a sample, else those whose
+    name contains it. A category takes its other rows, but spares one for a sub-category that has found none: best one
+    whose name is a part of that sub-category's.
 */
 std::vector<SetChannel> findRowsForChannels (const PatternSet& set, const std::vector<SequencerRow>& rows);
 

@@ -150,14 +150,11 @@ void StepSequencerComponent::connectControls()
 
 void StepSequencerComponent::showShapeInControls()
 {
-    const auto selectIfOffered = [] (juce::ComboBox& box, int id)
-    {
-        if (box.indexOfItemId (id) >= 0)
-            box.setSelectedId (id, juce::dontSendNotification);
-    };
+    if (auto& barsBox = controlsPanel_->barsBox; barsBox.indexOfItemId (getBars()) >= 0)
+        barsBox.setSelectedId (getBars(), juce::dontSendNotification);
 
-    selectIfOffered (controlsPanel_->barsBox, getBars());
-    selectIfOffered (controlsPanel_->gridBox, getStepsPerBar());
+    // A learned beat may bring a grid that is not on offer. Then no item is selected, and each can be chosen.
+    controlsPanel_->gridBox.setText (juce::String (getStepsPerBar()), juce::dontSendNotification);
 }
 
 void StepSequencerComponent::showTempo (int numDecimals)

@@ -91,6 +91,21 @@ struct LearnedBeatTests : juce::UnitTest
         expectEquals (sequencer.getBars(), beat.numBars);
     }
 
+    /** Rows take the names of their samples, and a clap may well serve as the snare. */
+    void expectSameRowsWithSamples (SequencerFixture& sequencer, const PatternSet& set)
+    {
+        const auto before = sequencer.getGrid();
+        sequencer.onRequestSampleForCategory = [&] (DrumCategory category)
+        { return sequencer.makeSample (category == DrumCategory::Snare ? "clap 7.wav" : "hit.wav"); };
+        sequencer.populateTracks();
+        sequencer.clearUnlockedRows();
+        sequencer.applyPatternSet (set);
+        expectEquals (sequencer.getNumRows(), before.getNumRows());
+
+        for (int row = 0; row < before.getNumRows(); ++row)
+            expect (sequencer.getGrid()[row].cells == before[row].cells, before[row].name + " " + sequencer.getRowText (row));
+    }
+
     void runTest() override
     {
         using C = DrumCategory;
@@ -142,6 +157,11 @@ struct LearnedBeatTests : juce::UnitTest
             sequencer.setSteps (48);
             sequencer.applyPatternSet (*chosen);
             expectToPlay (sequencer, beat);
+            expectEquals (sequencer.getPanel().gridBox.getText(), juce::String (sequencer.getStepsPerBar()));
+            expectSameRowsWithSamples (sequencer, *chosen);
+
+            sequencer.getPanel().gridBox.setSelectedId (16, juce::sendNotificationSync);
+            expectEquals (sequencer.getStepsPerBar(), 16);
         }
 
         beginTest ("a row that was stored without its bars is in sixteenths");
