@@ -26,10 +26,15 @@ namespace
         return DrumCategory::Perc;
     }
 
+    /** The stores have no word for a clap or a ride, and would answer with kicks. A row of no kind gets nothing. */
+    DrumCategory categoryInStores (DrumCategory rowCategory)
+    {
+        return rowCategory == DrumCategory::Other ? rowCategory : placeInSet (rowCategory).category;
+    }
+
     RhythmicPattern pickPattern (const juce::String& genre, DrumCategory rowCategory)
     {
-        // The stores have no word for a clap or a ride, and would answer with kicks. A row of no kind gets nothing.
-        const auto category = rowCategory == DrumCategory::Other ? rowCategory : placeInSet (rowCategory).category;
+        const auto category = categoryInStores (rowCategory);
         auto& source = PatternSource::getInstance();
         const auto pattern = source.getRandomPattern (genre.toStdString(), category, RhythmicType::Foundation, 0, PatternSource::usualUserPatternProb);
 
@@ -201,8 +206,8 @@ void StepSequencerComponent::onBarGenerate (int beatIndex, BarPatternGenerator::
         if (row.locked)
             continue;
 
-        auto beat = BarPatternGenerator::generateBar (selectedGenre_.toStdString(), row.category, row.cells, beatIndex, getNumSteps(), mode,
-                                                      getNumSteps() / stepsPerBeat);
+        auto beat = BarPatternGenerator::generateBar (selectedGenre_.toStdString(), categoryInStores (row.category), row.cells, beatIndex,
+                                                      getNumSteps(), mode, getNumSteps() / stepsPerBeat);
         logLine ("  Row " + juce::String (index) + " (" + juce::String ((int) row.category) + "): generated " + juce::String (beat.size()) + " steps");
         beat.resize (stepsPerBeat);
         row.overwrite (beat, firstStep);

@@ -85,6 +85,18 @@ struct StepSequencerGenerateTests : juce::UnitTest
         editor.onChannelGenerate (5);
         const auto cymbals = RhythmicPatternDatabase::getInstance().getAllPatternsForGenre ("hip_hop", DrumCategory::Cymbal);
         expect (std::any_of (cymbals.begin(), cymbals.end(), [&] (const auto& cymbal) { return cymbal.steps == editor.getGrid()[5].cells; }));
+
+        beginTest ("and so are its beats");
+        PatternSet shipped;
+        shipped.genre = "hip_hop";
+        editor.applyPatternSet (shipped);
+
+        for (int round = 0; round < 40; ++round)
+        {
+            editor.clearUnlockedRows();
+            editor.onBarGenerate (0, BarPatternGenerator::Mode::Fill);
+            expect (editor.getRowText (5).matchesWildcard ("?.?.*", false), "the cymbals keep to eighths: " + editor.getRowText (5));
+        }
     }
 
     void testLearning()
