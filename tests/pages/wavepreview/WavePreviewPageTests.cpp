@@ -121,6 +121,12 @@ struct Bench
     std::unique_ptr<QuietPage> page;
 };
 
+/** A slider's steps are rounded differently where the processor fuses multiply and add. */
+bool standsAt (const juce::Slider& slider, double value)
+{
+    return std::abs (slider.getValue() - value) < 1.0e-9;
+}
+
 struct WavePreviewPageTests : juce::UnitTest
 {
     WavePreviewPageTests() : UnitTest ("WavePreviewPage", "pages") {}
@@ -293,7 +299,7 @@ struct WavePreviewPageTests : juce::UnitTest
         expectEquals (box.getText(), juce::String ("Default"));
 
         box.setText ("Gate Only", juce::sendNotificationSync);
-        expect (findButton (*bench.page, "GATE").getToggleState() && threshold.getValue() == -24.0);
+        expect (findButton (*bench.page, "GATE").getToggleState() && standsAt (threshold, -24.0));
 
         threshold.setValue (-30.0, juce::sendNotificationSync);
         bench.the<DynamicsPanel>().savePreset ("Default");
@@ -302,9 +308,9 @@ struct WavePreviewPageTests : juce::UnitTest
         expectEquals (box.getSelectedId(), 7);
 
         bench.click ({ "Reset" });
-        expectEquals (threshold.getValue(), -40.0);
+        expect (standsAt (threshold, -40.0));
         box.setText ("Mine", juce::sendNotificationSync);
-        expectEquals (threshold.getValue(), -30.0);
+        expect (standsAt (threshold, -30.0));
         ProcessingPresetManager().deleteUserPreset ("Mine");
     }
 
@@ -326,9 +332,9 @@ struct WavePreviewPageTests : juce::UnitTest
         bench.drag (0.1, 7.6);
         bench.slider ("SPEED").setValue (2.0, juce::sendNotificationSync);
         bench.click ({ "Continue", "Continue", "Continue", "MANUAL", "1 bar", ">", ">" });
-        expect (hasVisibleLabel (page, "File 3 of 3") && page.isAutoSliceMode() && bench.slider ("SPEED").getValue() == 1.0);
+        expect (hasVisibleLabel (page, "File 3 of 3") && page.isAutoSliceMode() && standsAt (bench.slider ("SPEED"), 1.0));
         bench.click ({ "<", "<" });
-        expect (! page.isAutoSliceMode() && bench.slider ("SPEED").getValue() == 2.0);
+        expect (! page.isAutoSliceMode() && standsAt (bench.slider ("SPEED"), 2.0));
 
         expect (pumpMessagesUntil ([&] { return findButton (page, "PROCESS ALL").isEnabled(); }, 60000));
         bench.click ({ "PROCESS ALL" });
