@@ -111,6 +111,16 @@ Arrangement::Lane::Lane (const SModeSegmentModel& model, const std::vector<Patte
     }
 }
 
+std::vector<juce::Range<int>> Arrangement::segmentsHeard() const
+{
+    std::vector<juce::Range<int>> segments;
+
+    for (const auto* render : slotsOf (*this, Muted::leftOut))
+        segments.push_back (render->segmentFrames);
+
+    return segments;
+}
+
 Timeline Arrangement::timelineOf (const Lane& lane) const
 {
     const auto cellMs = 60000.0 / bpm;

@@ -31,6 +31,9 @@ struct Arrangement
     double bpm = 120.0;
     int fadeFrames = 0; ///< At both ends of every slot's sound.
 
+    /** Where the segments of the slots that sound lie in their stems. */
+    std::vector<juce::Range<int>> segmentsHeard() const;
+
     /** The slots of a lane one after another, and the gaps between them. Ends with the last slot. */
     Timeline timelineOf (const Lane& lane) const;
 

@@ -238,6 +238,7 @@ private:
     void playEntry (const smode::SlotPlay& entry);
     void showProgress (const smode::SlotPlay& entry, double progress);
     void restartPlayback();
+    void followNewCuts();
     void previewSegment (int stemIndex, int segmentIndex);
     void highlightStem (int stemIndex);
 
@@ -307,6 +308,7 @@ private:
 
     bool seqPlaying = false; ///< Also when the lanes had nothing to play: the next change starts them.
     int playingSeqLane = noLane;
+    std::vector<juce::Range<int>> playingSegments; ///< What the playing lanes were rendered from.
     bool restarting = false;
     smode::TimelinePlayer timelinePlayer { [this] { return nowMs(); } };
 

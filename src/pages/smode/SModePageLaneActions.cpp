@@ -101,7 +101,7 @@ void SModePage::copySegmentsToLinkedStems (int stemIndex)
                 segments.assignMidiNote (target, added, segment.midiNote);
     }
 
-    repaintStemLanes();
+    followNewCuts();
 }
 
 //==============================================================================

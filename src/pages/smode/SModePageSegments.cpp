@@ -105,6 +105,7 @@ void SModePage::autoSegmentByDivision (double beatsPerSegment)
 
     logDone ("Auto-segment: " + juce::String (beatsPerSegment) + " beats/seg at " + juce::String (tempo, 1) + " BPM");
     showGridTempo (tempo);
+    followNewCuts();
 }
 
 void SModePage::autoSegmentByTransient()
@@ -128,7 +129,7 @@ void SModePage::autoSegmentByTransient()
     }
 
     showBusy (autoSegmentButton);
-    repaintStemLanes();
+    followNewCuts();
 
     using CutsByStem = std::map<int, smode::Cuts>;
 
@@ -154,8 +155,7 @@ void SModePage::autoSegmentByTransient()
                                  replaceSegments (*model(), stemIndex, cuts);
 
                              logDone ("Auto-segment: spectral flux transient detection (async)");
-                             invalidateRenders();
-                             repaintStemLanes();
+                             followNewCuts();
                          });
 }
 
@@ -195,6 +195,7 @@ void SModePage::gridQuickAssignStem (int stemIndex, double beatsPerSegment)
     logDone ("Grid Quick Assign: " + juce::String (beatsPerSegment) + " beats at " + juce::String (tempo, 1) + " BPM on "
              + juce::String (targets.size()) + " stems");
     showGridTempo (tempo);
+    followNewCuts();
 }
 
 double SModePage::gridOffsetOf (int stemIndex) const
@@ -214,7 +215,7 @@ void SModePage::clearAllSegments()
         model()->clearSegments (i);
 
     logNote ("Clear All: all segments removed");
-    repaintStemLanes();
+    followNewCuts();
 }
 
 void SModePage::editAllEffects (const std::function<void (SegmentEffects&)>& edit)

@@ -136,6 +136,7 @@ void SModePage::playSequencerLane (int position)
 
     const auto arrangement = takeArrangement (sequencerLanes[(size_t) position].get());
     const auto timeline = arrangement.timelineOf (arrangement.lanes.front());
+    playingSegments = arrangement.segmentsHeard();
     silenceEverything();
     timelinePlayer.play (timeline);
 
@@ -151,7 +152,9 @@ void SModePage::playAllLanesSimultaneous()
     enterPlayback (allLanes);
     setLook (playAllButton, "Stop", smode::colours::stop);
 
-    const auto timeline = takeArrangement().timelineOfMix();
+    const auto arrangement = takeArrangement();
+    const auto timeline = arrangement.timelineOfMix();
+    playingSegments = arrangement.segmentsHeard();
     silenceEverything();
     timelinePlayer.play (timeline);
 
@@ -196,6 +199,21 @@ void SModePage::restartPlayback()
         playAllLanesSimultaneous();
     else
         playSequencerLane (playingSeqLane);
+}
+
+/** Slots name their segments by index, so other cuts give them another sound. Lanes whose sound stays play on undisturbed. */
+void SModePage::followNewCuts()
+{
+    invalidateRenders();
+    repaint();
+
+    if (! seqPlaying)
+        return;
+
+    const auto* onlyLane = playingSeqLane == allLanes ? nullptr : sequencerLanes[(size_t) playingSeqLane].get();
+
+    if (takeArrangement (onlyLane).segmentsHeard() != playingSegments)
+        restartPlayback();
 }
 
 void SModePage::previewSegment (int stemIndex, int segmentIndex)

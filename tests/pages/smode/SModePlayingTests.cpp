@@ -175,6 +175,19 @@ struct SModePlayingTests : juce::UnitTest
         expectEquals (f.listen(), 0.0f);
         f.click ("Undo");
 
+        beginTest ("it follows the cuts of its slots, and goes on when others change");
+        f.arrange (0, { f.slot (0, 0, 4) });
+        f.page->playSequencerLane (0);
+        const auto numStarts = log.count ("Playing seq lane");
+        f.model.addSegment (0, f.beat, 2 * f.beat);
+        f.stemLane (0).onSegmentsChanged();
+        expectEquals (log.count ("Playing seq lane"), numStarts);
+
+        f.click ("Clear All");
+        expectEquals (f.listen(), 0.0f);
+        f.page->autoSegmentByDivision (1.0);
+        expect (f.listen() == levels[0] && f.listen (f.beat) == 0.0f);
+
         beginTest ("it ends with the session, whichever way that is left");
         for (const auto byHomeButton : { true, false })
         {
