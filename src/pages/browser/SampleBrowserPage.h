@@ -303,6 +303,9 @@ public:
     /** Empties the manual classifications of every living page, after the settings have lost theirs. */
     static void forgetManualClassifications();
 
+    /** Lets the letters of every living page follow a new model or threshold. */
+    static void followClassifier();
+
     /** Keeps samples and folders in the user's categories that have got new colours, in the settings and in every living page. */
     static void recolourUserCategories (const std::map<juce::uint32, juce::Colour>& newColoursByOldArgb);
 
@@ -502,7 +505,9 @@ protected:
     void deleteEditedCopies();
     void forgetAudioOf (const juce::File& file);
 
-    /** Refreshes those samples of tiles, rows and locked notes that another program has changed since the last call. */
+    /** Refreshes those samples of tiles, rows, locked notes and edits that another program has changed since the last
+        call. Their edits end.
+    */
     void checkSamplesInUse();
 
     /** Lets tile, caches and pad follow a change of the sample's audio, whether it is still listed or not. */

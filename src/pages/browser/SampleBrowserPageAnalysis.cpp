@@ -232,6 +232,12 @@ void SampleBrowserPage::refreshLearnedCategories()
                       });
 }
 
+void SampleBrowserPage::followClassifier()
+{
+    for (auto* page : livingPages_)
+        page->refreshLearnedCategories();
+}
+
 bool SampleBrowserPage::rememberLearned (const juce::String& path, const LearnedCategory& learned)
 {
     const auto before = std::exchange (mlResultsByPath_[path], learned);

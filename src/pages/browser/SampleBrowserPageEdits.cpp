@@ -297,13 +297,24 @@ void SampleBrowserPage::checkSamplesInUse()
     for (int note = 0; midiService_ != nullptr && note < numMidiNotes; ++note)
         samples.add (midiService_->getLockedFile (note));
 
+    for (const auto& [index, copy] : editedFilesByIndex_)
+        samples.add (files_[index]);
+
+    for (const auto& [path, copy] : editedFilesByPath_)
+        samples.add (juce::File (path));
+
     const auto compare = [this] (const std::map<juce::String, FileVersion>& present)
     {
         const auto known = std::exchange (versionsInUse_, present);
 
         for (const auto& [path, version] : present)
+        {
             if (const auto seen = known.find (path); seen != known.end() && version.exists() && version != seen->second)
+            {
+                dropEditedCopy (juce::File (path)); // it is of the sound that was there before
                 refreshSample (juce::File (path));
+            }
+        }
     };
 
     // On the file worker, so that the answer stands in order with the page's own changes.
@@ -392,9 +403,8 @@ void SampleBrowserPage::restoreEditInCache (const juce::File& loadedFile)
     if (pathsBeingReloaded_.count (loadedFile.getFullPathName()) > 0)
         return;
 
-    for (const auto& [index, edit] : editedFilesByIndex_)
-        if (files_[index] == loadedFile && edit.existsAsFile())
-            reloadSampleAudio (loadedFile, edit);
+    if (const auto shown = shownVersionOf (loadedFile); shown != loadedFile)
+        reloadSampleAudio (loadedFile, shown);
 }
 
 } // namespace kv5

@@ -72,7 +72,6 @@ void SampleBrowserPage::followMovedFiles (const Moves& moves)
     moveEntries (editedFilesByPath_, moves);
     moveEntries (trimBackups_, moves);
     moveEntries (rewrittenVersions_, moves);
-    moveEntries (versionsInUse_, moves);
     moveLessons (moves);
 
     std::unordered_map<juce::String, juce::File> newFileByOldPath;
@@ -80,8 +79,12 @@ void SampleBrowserPage::followMovedFiles (const Moves& moves)
     for (const auto& [oldFile, newFile] : moves)
     {
         newFileByOldPath[oldFile.getFullPathName()] = newFile;
-        forgetAudioOf (oldFile);
-        forgetAudioOf (newFile);
+
+        for (const auto& file : { oldFile, newFile })
+        {
+            forgetAudioOf (file);
+            versionsInUse_.erase (file.getFullPathName()); // another drive may round the time, which is no change of content
+        }
     }
 
     for (auto* listing : { &files_, &savedBrowserFiles_ })

@@ -2,6 +2,7 @@
 #include "core/AppSettings.h"
 #include "core/TaggedLog.h"
 #include "pages/settings/SettingsLook.h"
+#include "pages/browser/SampleBrowserPage.h"
 #include "pages/browser/StoredClassifications.h"
 
 #include <numeric>
@@ -57,7 +58,11 @@ void LearningModelPanel::addConfigControls()
 {
     addLabel (*this, thresholdLabel, "Confidence Threshold", captionStyle);
     addLabel (*this, thresholdHint, "ML predictions below this threshold fall back to rules.", hintStyle);
-    addBox (*this, thresholdBox, 0.5f, [this] { classifier.setConfidenceThreshold ((float) thresholdBox.getSelectedId() / 100.0f); });
+    addBox (*this, thresholdBox, 0.5f, [this]
+            {
+                classifier.setConfidenceThreshold ((float) thresholdBox.getSelectedId() / 100.0f);
+                SampleBrowserPage::followClassifier();
+            });
 
     for (const auto percent : { 30, 50, 70, 90 })
         thresholdBox.addItem (juce::String (percent) + "%", percent);

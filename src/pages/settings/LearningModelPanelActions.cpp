@@ -204,6 +204,8 @@ void LearningModelPanel::runOnClassifier (std::function<bool (ml::DrumMLClassifi
                                 {
                                     job.post ([useResult, alive, succeeded = succeeds ([&] { return work (learner); })]
                                               {
+                                                  SampleBrowserPage::followClassifier();
+
                                                   if (alive)
                                                       useResult (succeeded);
                                               });

@@ -2,9 +2,11 @@
 #include "classification/CustomCategoryManager.h"
 #include "pages/browser/EqDividerComponent.h"
 #include "pages/browser/StoredClassifications.h"
+#include "pages/settings/LearningModelPanel.h"
 #include "support/BrowserFixture.h"
 #include "support/FullDisk.h"
 #include "support/RecordedLog.h"
+#include "support/Widgets.h"
 
 namespace kv5
 {
@@ -161,7 +163,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         f.analyse();
         expectEquals<juce::String> (letters(), "CC-");
 
-        beginTest ("back from the settings, the letters follow the threshold");
+        beginTest ("back on the page, the letters follow the threshold");
         for (const auto& [threshold, wanted] : { std::pair { 1.0f, "---" }, { 0.7f, "CC-" } })
         {
             f.page->setVisible (false);
@@ -171,8 +173,20 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
             expectEquals (letters(), juce::String (wanted));
         }
 
+        beginTest ("they follow the settings at once, which open above the page");
+        LearningModelPanel settings;
+        settings.showAlert = [] (const juce::MessageBoxOptions&, std::function<void (int)> onClosed) { onClosed (1); };
+        f.classifier.setConfidenceThreshold (1.0f);
+        f.analyse();
+
+        findWidgets<juce::ComboBox> (settings)[0]->setSelectedId (50, juce::sendNotificationSync);
+        expect (pumpMessagesUntil ([&] { return letters() == "CC-"; }));
+        f.classifier.setConfidenceThreshold (0.7f);
+
+        findButton (settings, "Clear All Training Data").onClick();
+        expect (pumpMessagesUntil ([&] { return letters() == "---"; }));
+
         beginTest ("the reset of a taught folder takes back its lessons and the letters that came of them");
-        f.classifier.clearTrainingData();
         const auto kit = f.addSamples (50, "Kit/").front().getParentDirectory();
 
         for (const auto& [category, wanted] : { std::pair { C::HiHat, "HH-" }, { C::Other, "---" } })

@@ -66,6 +66,7 @@ struct SampleBrowserEditTests : juce::UnitTest
         testTrims();
         testFailures();
         testEdits();
+        testEditOnLockedNote();
         testOtherContent();
         testTrimDuringAnalysis();
     }
@@ -214,6 +215,21 @@ struct SampleBrowserEditTests : juce::UnitTest
         expect (! unlistedCopy.exists() && a.exists());
     }
 
+    void testEditOnLockedNote()
+    {
+        beginTest ("a locked note plays the edit of a sample that isn't listed, when the cache has read its file anew");
+        constexpr int note = 100;
+        BrowserFixture f;
+        const auto sample = f.addSample ("kick.wav", ramp());
+        f.show ({ f.addSample ("other.wav", ramp()) });
+        f.page->updateSampleAudio (-1, ramp (100, 2000), sample.getFullPathName());
+        f.finishWork();
+
+        f.page->previewCache_->clearAll();
+        f.midi.lockSampleToNote (note, sample);
+        expect (pumpMessagesUntil ([&] { return describe (*f.midi.getOccupiedSlots().back().buffer) == "2000-2099"; }));
+    }
+
     void testOtherContent()
     {
         BrowserFixture f;
@@ -261,6 +277,18 @@ struct SampleBrowserEditTests : juce::UnitTest
         f.page->moveSamplesToFolder ({ 1 }, f.folder.get());
         expect (f.finishWork() && pumpMessagesUntil ([&] { return f.page->previewCache_->isCached (sample); }));
         expectEverywhere (f, sample, "7000-7199");
+
+        beginTest ("an edit ends when another program replaces its sample, also one that isn't listed");
+        f.page->updateSampleAudio (0, ramp (100, 8000), sample.getFullPathName());
+        f.finishWork();
+        f.show ({ f.addSample ("other.wav", ramp()) });
+        f.page->checkSamplesInUse();
+        f.finishWork();
+        f.addSample ("kick.wav", ramp (300, 9000));
+        f.page->checkSamplesInUse();
+        f.finishWork();
+        f.show ({ sample });
+        expectEverywhere (f, sample, "9000-9299");
     }
 
     void testTrimDuringAnalysis()
