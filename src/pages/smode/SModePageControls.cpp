@@ -141,6 +141,7 @@ void SModePage::setUpToolbar()
                [this] { autoSegment(); });
 
     quickAssignButton.setColour (juce::TextButton::textColourOffId, juce::Colour (0xff00e5cc));
+    quickAssignButton.setWantsKeyboardFocus (false); // it is disabled while it works, which can leave the keyboard with nobody
     addButton (quickAssignButton, 0xff1a3d4a, "Auto-assign MIDI notes (C1+) to all segments", [this] { showQuickAssignMenu(); });
 
     showVoiceMode();
