@@ -134,7 +134,8 @@ struct StemWaveformTests : juce::UnitTest
         expectEquals (stem.drag ({ 282 }, shift), juce::String ("select1"));
         stem.drag ({ 282 }, shift | command);
         expectEquals (stem.getSegments(), juce::String ("1-2* 2-3*"));
-        expectEquals (stem.drag ({ 182 }, shift) + stem.getSegments(), juce::String ("1-2 2-3*"));
+        expectEquals (stem.drag ({ 182 }, shift), juce::String());
+        expectEquals (stem.getSegments(), juce::String ("1-2 2-3*"));
     }
 
     void testView()
