@@ -629,9 +629,9 @@ protected:
     StoredClassifications getClassifications() const;
     void showClassifications (const StoredClassifications::Changes& changes);
 
-    /** What the classifier is told reaches it in the order of these calls. A reset takes the files' lessons back. */
+    /** What the classifier is told reaches it in the order of these calls. A reset takes the files' corrections back. */
     void teach (const ManualCategory& manual, std::vector<juce::File> files, bool trainsAtOnce);
-    void moveLessons (const std::vector<std::pair<juce::File, juce::File>>& moves);
+    void moveCorrections (const std::vector<std::pair<juce::File, juce::File>>& moves);
 
     void classifySelected (const ManualCategory& manual);
     void classifyFolder (const juce::File& folder, const ManualCategory& manual);

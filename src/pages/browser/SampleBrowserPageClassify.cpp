@@ -111,7 +111,7 @@ void SampleBrowserPage::teach (const ManualCategory& manual, std::vector<juce::F
                                });
 }
 
-void SampleBrowserPage::moveLessons (const std::vector<std::pair<juce::File, juce::File>>& moves)
+void SampleBrowserPage::moveCorrections (const std::vector<std::pair<juce::File, juce::File>>& moves)
 {
     classificationWorker_.add ([moves] (const Worker::Job&)
                                {

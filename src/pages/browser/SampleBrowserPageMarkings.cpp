@@ -72,7 +72,7 @@ void SampleBrowserPage::followMovedFiles (const Moves& moves)
     moveEntries (editedFilesByPath_, moves);
     moveEntries (trimBackups_, moves);
     moveEntries (rewrittenVersions_, moves);
-    moveLessons (moves);
+    moveCorrections (moves);
 
     std::unordered_map<juce::String, juce::File> newFileByOldPath;
 

@@ -186,7 +186,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         findButton (settings, "Clear All Training Data").onClick();
         expect (pumpMessagesUntil ([&] { return letters() == "---"; }));
 
-        beginTest ("the reset of a taught folder takes back its lessons and the letters that came of them");
+        beginTest ("the reset of a taught folder takes back its corrections and the letters that came of them");
         const auto kit = f.addSamples (50, "Kit/").front().getParentDirectory();
 
         for (const auto& [category, wanted] : { std::pair { C::HiHat, "HH-" }, { C::Other, "---" } })
