@@ -1,6 +1,8 @@
 #include "analysis/BeatAnalysisService.h"
 #include "analysis/TempoCache.h"
+#include "pages/wavepreview/GridAnalysis.h"
 #include "support/DrumLoopGenerator.h"
+#include "support/DrumStem.h"
 
 #include <benchmark/benchmark.h>
 
@@ -29,6 +31,28 @@ static void tempoOfAudio (benchmark::State& state)
 }
 
 BENCHMARK (tempoOfAudio)->ArgName ("seconds")->Arg (30)->Arg (300)->Unit (benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+/** Fits the grid and finds the loops of five minutes, and reports that time as a share of what their tempo took. */
+static void gridOfSong (benchmark::State& state)
+{
+    EventBus bus;
+    BeatAnalysisService service (bus);
+    const auto repeats = state.range (0) != 0;
+    const PreviewAudio audio ({ repeats ? DrumLoopGenerator (1).make (124.0, 300.0, sampleRate) : DrumStem { juce::String::repeatedString ("u", 155), 124.0 }.render(),
+                                sampleRate });
+
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    const auto detected = detectAfresh (service, audio.getBuffer());
+    const auto detectionEnd = juce::Time::getMillisecondCounterHiRes();
+
+    for (auto _ : state)
+        benchmark::DoNotOptimize (layGrid (detected, audio));
+
+    const auto gridMs = (juce::Time::getMillisecondCounterHiRes() - detectionEnd) / (double) state.iterations();
+    state.counters["ofDetection"] = gridMs / (detectionEnd - start);
+}
+
+BENCHMARK (gridOfSong)->ArgName ("repeats")->Arg (1)->Arg (0)->Unit (benchmark::kMillisecond)->UseRealTime();
 
 /** Reports how many loops of 70 to 180 BPM get the right tempo, to half a beat per minute. */
 static void tempoAccuracy (benchmark::State& state)

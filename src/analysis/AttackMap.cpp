@@ -1,5 +1,7 @@
 #include "analysis/AttackMap.h"
 
+#include <numeric>
+
 namespace kv5
 {
 
@@ -20,6 +22,20 @@ constexpr float firstHitBonus = 0.5f;
 constexpr float outlyingShare = 0.1f; // of a beat's rises, at either end
 constexpr double marginSeconds = 0.0015;
 constexpr double trimmedAttackSeconds = 0.005; // what a loop may have lost of its first hit
+constexpr double longestLeadInBeats = 3.0;     // drums that come in later have had an intro
+
+constexpr double binSeconds = 0.002;
+constexpr size_t binsPerWindow = 5;
+constexpr double tempoStepSeconds = 0.004; // by which the last beat moves from one tried tempo to the next
+constexpr int finerTempoSteps = 8;
+constexpr double leastTempoGain = 1.05;
+constexpr double roundingSeconds = 0.003; // by which a round tempo may move the last beat
+
+/** Hold all hits of a song that count, and keep the cost of an hour's recording in proportion to its length. */
+constexpr size_t mostRisesForTempo = 4096;
+
+constexpr double nearlyAsWell = 0.7, sameTempoShare = 0.9; // of how well a part's hits coincide at its own tempo
+constexpr double farAboveChance = 3.0;
 
 /** The rises within one hit's length, at some place in the folded beat. It may reach round the beat's end. */
 struct Window
@@ -36,6 +52,10 @@ struct Window
 
     /** The step by which this share of the strength has come. */
     size_t findStep (float share) const { return start + (size_t) (std::lower_bound (sums.begin(), sums.end(), share * getStrength()) - sums.begin()); }
+
+    // Seconds in the beat: just before the hits, and when they have come.
+    double getEarliest() const { return (double) findStep (outlyingShare) * stepSeconds - marginSeconds; }
+    double getLatest() const { return (double) findStep (1.0f - outlyingShare) * stepSeconds; }
 
     size_t start;
     std::array<float, hitSteps> sums;
@@ -65,30 +85,57 @@ size_t stepInBeat (double seconds, double beatSeconds)
 {
     return (size_t) (std::fmod (seconds, beatSeconds) / stepSeconds);
 }
+
+double getFittedBeatSeconds (double bpm)
+{
+    while (bpm < slowestFittedBpm)
+        bpm *= 2.0;
+
+    return 60.0 / bpm;
+}
+
+/** Large when two folded beats of one length have their rises in the same few places. */
+double overlap (const std::vector<float>& first, const std::vector<float>& second)
+{
+    return std::inner_product (first.begin(), first.end(), second.begin(), 0.0);
+}
 } // namespace
 
 AttackMap::AttackMap (const juce::AudioBuffer<float>& audio, double sampleRate)
+    : AttackMap (findRises (audio, sampleRate), { 0.0, audio.getNumSamples() / sampleRate })
 {
-    findRises (audio, sampleRate);
+}
 
+AttackMap::AttackMap (std::vector<Rise> risesInOrder, juce::Range<double> seconds) : rises (std::move (risesInOrder)), span (seconds)
+{
     if (! rises.empty())
         findFirstHit();
 }
 
-void AttackMap::findRises (const juce::AudioBuffer<float>& audio, double sampleRate)
+AttackMap AttackMap::getPart (juce::Range<double> seconds) const
+{
+    std::vector<Rise> inside;
+    std::copy_if (rises.begin(), rises.end(), std::back_inserter (inside), [&] (Rise rise) { return seconds.contains (rise.seconds); });
+    return { std::move (inside), seconds };
+}
+
+std::vector<AttackMap::Rise> AttackMap::findRises (const juce::AudioBuffer<float>& audio, double sampleRate)
 {
     const auto stepFrames = std::max (1, juce::roundToInt (stepSeconds * sampleRate));
     std::array<float, memorySteps> recentPeaks {};
+    std::vector<Rise> found;
 
     for (int step = 0; step < audio.getNumSamples() / stepFrames; ++step)
     {
         const auto peak = audio.getMagnitude (step * stepFrames, stepFrames);
 
         if (const auto amount = peak - juce::FloatVectorOperations::findMaximum (recentPeaks.data(), memorySteps); amount > 0.0f)
-            rises.push_back ({ step * stepFrames / sampleRate, amount });
+            found.push_back ({ step * stepFrames / sampleRate, amount });
 
         recentPeaks[(size_t) step % memorySteps] = peak;
     }
+
+    return found;
 }
 
 void AttackMap::findFirstHit()
@@ -115,6 +162,102 @@ void AttackMap::findFirstHit()
     firstHitStrength = strengthFrom (first) / strongest;
 }
 
+//==============================================================================
+std::vector<AttackMap::Rise> AttackMap::getSteepestRises() const
+{
+    std::vector<Rise> steepest (std::min (rises.size(), mostRisesForTempo));
+    std::partial_sort_copy (rises.begin(), rises.end(), steepest.begin(), steepest.end(), [] (Rise a, Rise b) { return a.amount > b.amount; });
+    return steepest;
+}
+
+/** The share of all rises in each window of the beat, from bin to bin. */
+std::vector<float> AttackMap::foldCoarsely (const std::vector<Rise>& rises, double bpm)
+{
+    const auto beatsPerSecond = bpm / 60.0;
+    const auto numBins = (size_t) std::ceil (1.0 / (beatsPerSecond * binSeconds));
+    std::vector<float> bins (numBins + binsPerWindow), windows (numBins);
+
+    // A rise is shared between two bins, or tempos that differ by less than one would score by chance.
+    for (const auto& rise : rises)
+    {
+        const auto beats = rise.seconds * beatsPerSecond;
+        const auto place = (beats - (double) (juce::int64) beats) * (double) numBins;
+        const auto bin = (int) place;
+        const auto later = rise.amount * (float) (place - bin);
+
+        bins[(size_t) bin] += rise.amount - later;
+        bins[(size_t) bin + 1] += later;
+    }
+
+    bins[0] += std::exchange (bins[numBins], 0.0f);
+    const auto total = std::accumulate (bins.begin(), bins.end(), 0.0f);
+    std::copy_n (bins.begin(), binsPerWindow, bins.begin() + (std::ptrdiff_t) numBins);
+
+    for (size_t i = 0; i < binsPerWindow; ++i)
+        juce::FloatVectorOperations::addWithMultiply (windows.data(), bins.data() + i, 1.0f / total, (int) numBins);
+
+    return windows;
+}
+
+double AttackMap::fitTempo (double bpm, double reach) const
+{
+    if (rises.empty() || ! (bpm > 0.0))
+        return bpm;
+
+    const auto steepest = getSteepestRises();
+
+    const auto scoreOf = [&] (double tempo)
+    {
+        const auto folded = foldCoarsely (steepest, tempo);
+        return overlap (folded, folded);
+    };
+
+    const auto givenScore = scoreOf (bpm);
+    auto best = bpm, bestScore = givenScore;
+
+    const auto searchRound = [&] (double centre, double step, int numSteps)
+    {
+        for (auto i = -numSteps; i <= numSteps; ++i)
+        {
+            if (const auto score = scoreOf (centre + i * step); score > bestScore)
+            {
+                bestScore = score;
+                best = centre + i * step;
+            }
+        }
+    };
+
+    const auto bpmPerSecondOfDrift = bpm / span.getLength();
+    const auto step = tempoStepSeconds * bpmPerSecondOfDrift;
+    searchRound (bpm, step, (int) (reach * bpm / step));
+    searchRound (best, step / finerTempoSteps, finerTempoSteps);
+
+    const auto fitted = bestScore > leastTempoGain * givenScore ? best : bpm;
+
+    for (const auto tempo : { best, fitted })
+        if (const auto rounded = std::round (2.0 * tempo) / 2.0; std::abs (rounded - tempo) <= roundingSeconds * bpmPerSecondOfDrift)
+            return rounded;
+
+    return fitted;
+}
+
+bool AttackMap::keepsTimeWith (const AttackMap& part, double bpm, double partBpm) const
+{
+    if (part.rises.empty())
+        return true;
+
+    const auto whole = foldCoarsely (rises, bpm), along = foldCoarsely (part.rises, bpm), alone = foldCoarsely (part.rises, partBpm);
+    const auto withWhole = overlap (along, whole), withItself = overlap (alone, alone);
+
+    if (withWhole >= nearlyAsWell * withItself)
+        return true;
+
+    // A sparse passage of a busy song has only a few of its hits, but at its tempo and in their places.
+    const auto byChance = (double) (binsPerWindow * binsPerWindow) / (double) whole.size();
+    return overlap (along, along) >= sameTempoShare * withItself && withWhole >= farAboveChance * byChance;
+}
+
+//==============================================================================
 std::vector<float> AttackMap::fold (double beatSeconds) const
 {
     std::vector<float> foldedBeat ((size_t) (beatSeconds / stepSeconds) + 1);
@@ -130,18 +273,32 @@ std::optional<double> AttackMap::findFirstBeat (double bpm) const
     if (rises.empty() || ! (bpm > 0.0))
         return {};
 
-    const auto beatSeconds = 60.0 / (bpm < slowestFittedBpm ? 2.0 * bpm : bpm);
+    const auto beatSeconds = getFittedBeatSeconds (bpm);
 
     // In a break the off-beats weigh as much as the beats. Then the first hit decides, unless it is a soft pick-up.
     const auto favour = 1.0f + firstHitBonus * std::pow (firstHitStrength, 3.0f);
     const auto hits = findStrongestWindow (fold (beatSeconds), stepInBeat (firstHitSeconds, beatSeconds), favour);
 
-    const auto earliest = (double) hits.findStep (outlyingShare) * stepSeconds - marginSeconds;
-    const auto latest = (double) hits.findStep (1.0f - outlyingShare) * stepSeconds;
-
     // The beats before the first hit are silence. One that the recording begins in counts from that beginning.
-    const auto soonest = std::max (firstHitSeconds - hitSeconds, -trimmedAttackSeconds);
-    return std::max (0.0, earliest + std::ceil ((soonest - latest) / beatSeconds) * beatSeconds);
+    const auto soonest = std::max (firstHitSeconds - hitSeconds, span.getStart() - trimmedAttackSeconds);
+    return std::max (span.getStart(), hits.getEarliest() + std::ceil ((soonest - hits.getLatest()) / beatSeconds) * beatSeconds);
+}
+
+std::optional<double> AttackMap::findDownbeat (double bpm) const
+{
+    if (rises.empty() || ! (bpm > 0.0))
+        return {};
+
+    if (const auto beatSeconds = getFittedBeatSeconds (bpm); firstHitSeconds > longestLeadInBeats * beatSeconds + hitSeconds)
+    {
+        // A pick-up may be loud and off the beat, so here the start has the say that the first hit has otherwise.
+        const auto hits = findStrongestWindow (fold (beatSeconds), 0, 1.0f + firstHitBonus);
+
+        if (const auto beat = std::remainder (hits.getEarliest(), beatSeconds); std::abs (beat) <= cutToleranceSeconds)
+            return beat;
+    }
+
+    return findFirstBeat (bpm);
 }
 
 } // namespace kv5

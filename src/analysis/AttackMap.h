@@ -7,15 +7,32 @@ namespace kv5
 
 /** Where the sound of a recording gets louder, to half a millisecond: what a grid of any tempo is fitted to.
 
-    Making one reads all of the audio and is for workers; asking it is quick enough for a slider that is dragged.
+    Making one and fitting a tempo are for workers; the rest is quick enough for a slider that is dragged.
 */
 class AttackMap
 {
 public:
+    /** A beat this near to the start of a recording, on either side, is where it was cut. */
+    static constexpr double cutToleranceSeconds = 0.01;
+
     AttackMap (const juce::AudioBuffer<float>& audio, double sampleRate);
+
+    /** The attacks of some of its seconds. Times still count from the start of the recording. */
+    AttackMap getPart (juce::Range<double> seconds) const;
+
+    /** The tempo near this one at which the hits keep their places in the beat best; reach is a share of the tempo. */
+    double fitTempo (double bpm, double reach) const;
 
     /** The second of the first beat that the drums play, with the beats just before the hits. Empty for silence. */
     std::optional<double> findFirstBeat (double bpm) const;
+
+    /** That beat, unless the drums come in late and the recording was cut on a beat: then they may begin with
+        a pick-up, and the cut is the bar line. It may lie a little below 0.
+    */
+    std::optional<double> findDownbeat (double bpm) const;
+
+    /** Whether the hits of a part, which fits partBpm best, fall where those of the whole recording do at its tempo. */
+    bool keepsTimeWith (const AttackMap& part, double bpm, double partBpm) const;
 
 private:
     struct Rise
@@ -24,11 +41,16 @@ private:
         float amount;
     };
 
-    void findRises (const juce::AudioBuffer<float>& audio, double sampleRate);
+    AttackMap (std::vector<Rise> risesInOrder, juce::Range<double> seconds);
+
+    static std::vector<Rise> findRises (const juce::AudioBuffer<float>& audio, double sampleRate);
     void findFirstHit();
+    std::vector<Rise> getSteepestRises() const;
     std::vector<float> fold (double beatSeconds) const;
+    static std::vector<float> foldCoarsely (const std::vector<Rise>& rises, double bpm);
 
     std::vector<Rise> rises;
+    juce::Range<double> span;
     double firstHitSeconds = 0.0;
     float firstHitStrength = 0.0f; ///< 1 when no hit is stronger
 };

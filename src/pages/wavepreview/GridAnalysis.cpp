@@ -8,11 +8,144 @@ namespace kv5
 
 namespace
 {
+using Span = juce::Range<double>;
+
 constexpr float trustedConfidence = 0.3f;
 constexpr float odfLoopConfidence = 0.8f;
 
 /** A loop that lacks this much of its last bar still has it. */
 constexpr double barShortfall = 0.1;
+
+// Shares of a tempo: how far a detector may be off, and how far a drummer strays within a song.
+constexpr double detectorsReach = 0.01, drummersReach = 0.03;
+
+constexpr int phraseBars = 4; // what the loop detector compares
+constexpr int longestLoopBars = 2 * phraseBars;
+
+constexpr float silentShare = 0.03f;    // of the selection's peak
+constexpr double earlyHitSeconds = 0.03; // a hit that comes this little before a bar belongs to it
+
+/** The whole bars of a selection. */
+struct Bars
+{
+    Bars (const BeatGridInfo& grid, Span selected)
+        : selection (selected),
+          seconds (getBarSeconds (grid)),
+          firstLine (grid.downbeatTime + findFirstLine (grid, seconds, selected.getStart()) * seconds),
+          count ((int) std::floor ((selected.getEnd() - firstLine) / seconds + barShortfall))
+    {
+    }
+
+    Span getSpan (int first, int end) const { return selection.getIntersectionWith ({ firstLine + first * seconds, firstLine + end * seconds }); }
+
+    Span selection;
+    double seconds, firstLine;
+    int count;
+};
+
+std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const AttackMap& attacks)
+{
+    // Where no detector has an answer, the result's tempo is only the default.
+    if (detected.detectorSource.startsWith ("Default") && ! (detected.dwtBPM > 0.0f))
+        return {};
+
+    const TempoFinding::Offer heard[] { { "Best", detected.bpm }, { "Wavelet", detected.dwtBPM }, { "Onsets", detected.ioiBPM }, { "Model", detected.beatThisBPM } };
+    std::vector<TempoFinding::Offer> offers;
+
+    for (const auto& [detector, bpm] : heard)
+        if (bpm > 0.0)
+            offers.push_back ({ detector, attacks.fitTempo (bpm, detectorsReach) });
+
+    return offers;
+}
+
+/** What the detector makes of a span that begins on a bar line, in whole bars. */
+std::vector<LoopBoundary> detectLoops (const PreviewAudio& audio, const BeatGridInfo& grid, Span span)
+{
+    const auto bar = getBarSeconds (grid);
+
+    BeatGridInfo gridOfSpan;
+    gridOfSpan.bpmResult.bpm = grid.bpmResult.bpm;
+    gridOfSpan.beatsPerBar = grid.beatsPerBar;
+
+    // The detector takes only what is complete to the last frame, so silence makes up for the shortfall.
+    const auto frames = audio.toFrames (span);
+    juce::AudioBuffer<float> padded (1, frames.getLength() + (int) (barShortfall * bar * audio.getSampleRate()));
+    padded.clear();
+    padded.copyFrom (0, 0, audio.getBuffer(), 0, frames.getStart(), frames.getLength());
+
+    std::vector<LoopBoundary> loops;
+
+    for (auto loop : BeatAnalysisService::detectLoops (padded, audio.getSampleRate(), gridOfSpan))
+    {
+        loop.numBars = (int) std::floor ((std::min (loop.endTime, span.getLength()) - loop.startTime) / bar + barShortfall);
+        loop.startTime += span.getStart();
+        loop.endTime = std::min (loop.startTime + loop.numBars * bar, span.getEnd());
+
+        if (loop.numBars >= 1)
+            loops.push_back (loop);
+    }
+
+    return loops;
+}
+
+/** The runs of bars in which the drums play. The rests behind one fill up its last phrase, if it plays half of that. */
+std::vector<juce::Range<int>> findPassages (const PreviewAudio& audio, const Bars& bars)
+{
+    const auto peakOf = [&] (Span span)
+    {
+        const auto extremes = audio.getLevel (span).extremes;
+        return std::max (-extremes.getStart(), extremes.getEnd());
+    };
+
+    const auto silence = silentShare * peakOf (bars.selection);
+
+    const auto skipBars = [&] (int bar, bool silent)
+    {
+        for (; bar < bars.count; ++bar)
+            if (const auto span = bars.getSpan (bar, bar + 1); (peakOf (span.withEnd (span.getEnd() - earlyHitSeconds)) <= silence) != silent)
+                break;
+
+        return bar;
+    };
+
+    std::vector<juce::Range<int>> passages;
+
+    for (auto first = skipBars (0, true); first < bars.count;)
+    {
+        const auto end = skipBars (first, false), next = skipBars (end, true);
+        const auto numPhrases = std::min (end - first + phraseBars / 2, next - first) / phraseBars;
+
+        passages.emplace_back (first, numPhrases > 0 ? first + numPhrases * phraseBars : end);
+        first = next;
+    }
+
+    return passages;
+}
+
+std::vector<LoopBoundary> findLoopsOfSong (const PreviewAudio& audio, const BeatGridInfo& grid, const Bars& bars)
+{
+    std::vector<LoopBoundary> loops;
+
+    for (const auto passage : findPassages (audio, bars))
+    {
+        for (auto bar = passage.getStart(); bar < passage.getEnd();)
+        {
+            // The detector runs on until the first phrase comes again. One phrase beyond the longest loop tells enough.
+            const auto found = detectLoops (audio, grid, bars.getSpan (bar, std::min (bar + longestLoopBars + phraseBars, passage.getEnd())));
+
+            if (found.empty())
+                break;
+
+            const auto numBars = found.front().numBars > longestLoopBars ? phraseBars : found.front().numBars;
+            const auto span = bars.getSpan (bar, bar + numBars);
+            loops.push_back ({ span.getStart(), span.getEnd(), 0, numBars, found.front().confidence });
+            bar += numBars;
+        }
+    }
+
+    return loops;
+}
 
 std::vector<LoopBoundary> takeOdfLoops (const ODFLoopResult& analysis, const BeatGridInfo& grid)
 {
@@ -33,10 +166,14 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
 
     TempoFinding finding { detected };
     finding.attacks = std::make_shared<const AttackMap> (audio.getBuffer(), audio.getSampleRate());
+    finding.offers = fitOffers (detected, *finding.attacks);
 
     auto& grid = finding.grid;
     grid.bpmResult = detected;
     grid.audioLength = audio.getSeconds();
+
+    if (! finding.offers.empty())
+        grid.bpmResult.bpm = (float) finding.offers.front().bpm;
 
     const auto hasOdf = ! detected.odf.empty();
     const auto odf = hasOdf ? BeatAnalysisService::detectLoopsFromODF (detected, audio.getBuffer(), audio.getSampleRate(), grid.beatsPerBar)
@@ -48,40 +185,39 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
         finding.secondConfidence = odf.confidence;
     }
 
-    grid.downbeatTime = std::fmod (finding.attacks->findFirstBeat (grid.bpmResult.bpm).value_or (0.0), getBarSeconds (grid));
+    grid.downbeatTime = findFirstBarLine (grid, finding.attacks->findDownbeat (grid.bpmResult.bpm).value_or (0.0));
     grid.loops = hasOdf ? takeOdfLoops (odf, grid) : findLoops (audio, grid, { 0.0, grid.audioLength });
     grid.recalculateBeats();
     return finding;
 }
 
-std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, juce::Range<double> selection)
+std::optional<double> findTempoOfPart (const AttackMap& attacks, double wholeFileBpm, Span part)
 {
-    const auto bar = getBarSeconds (grid);
-    const auto barsBefore = std::ceil ((selection.getStart() - gridToleranceSeconds - grid.downbeatTime) / bar);
+    const auto attacksOfPart = attacks.getPart (part);
+    const auto bpm = attacksOfPart.fitTempo (wholeFileBpm, drummersReach);
 
-    auto gridOfSelection = grid;
-    gridOfSelection.downbeatTime = std::max (0.0, grid.downbeatTime + barsBefore * bar - selection.getStart());
+    return attacks.keepsTimeWith (attacksOfPart, wholeFileBpm, bpm) ? std::nullopt : std::optional (bpm);
+}
 
-    // The detector takes only what is complete to the last frame, so silence makes up for the shortfall.
-    const auto frames = audio.toFrames (selection);
-    juce::AudioBuffer<float> selected (1, frames.getLength() + (int) (barShortfall * bar * audio.getSampleRate()));
-    selected.clear();
-    selected.copyFrom (0, 0, audio.getBuffer(), 0, frames.getStart(), frames.getLength());
-
-    std::vector<LoopBoundary> loops;
-
-    for (auto loop : BeatAnalysisService::detectLoops (selected, audio.getSampleRate(), gridOfSelection))
-    {
-        loop.numBars = (int) std::floor ((std::min (loop.endTime, selection.getLength()) - loop.startTime) / bar + barShortfall);
-        loop.startTime += selection.getStart();
-        loop.endTime = std::min (loop.startTime + loop.numBars * bar, selection.getEnd());
-
-        if (loop.numBars >= 1)
-            loops.push_back (loop);
-    }
+std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, Span selection)
+{
+    const Bars bars (grid, selection);
+    auto loops = bars.count <= longestLoopBars ? detectLoops (audio, grid, bars.getSpan (0, bars.count + 1)) : findLoopsOfSong (audio, grid, bars);
 
     numberBars (loops);
     return loops;
+}
+
+double findFirstLine (const BeatGridInfo& grid, double spacingSeconds, double selectionStart)
+{
+    const auto tolerance = selectionStart > 0.0 ? gridToleranceSeconds : AttackMap::cutToleranceSeconds;
+    return std::ceil ((selectionStart - tolerance - grid.downbeatTime) / spacingSeconds);
+}
+
+double findFirstBarLine (const BeatGridInfo& grid, double barLine)
+{
+    const auto bar = getBarSeconds (grid);
+    return barLine - bar * std::floor ((barLine + AttackMap::cutToleranceSeconds) / bar);
 }
 
 void numberBars (std::vector<LoopBoundary>& loops)

@@ -16,15 +16,29 @@ struct TempoFinding
     BeatGridInfo grid;  ///< In bars of four beats, with the loops of the whole file.
     std::shared_ptr<const AttackMap> attacks;
 
+    struct Offer
+    {
+        const char* detector;
+        double bpm; ///< Fitted to the attacks.
+    };
+
+    /** The best tempo, then that of each detector with an answer. Empty when none had one. */
+    std::vector<Offer> offers;
+
     /** The tempo of the onset function where the result had one and it was trusted, else 0. */
     float secondBpm = 0.0f;
     float secondConfidence = 0.0f;
 };
 
-/** Puts the downbeat just before the hits and finds the loops. The result's own phase is too coarse to cut by. */
+/** Fits tempo and downbeat to the hits and finds the loops. The result's own tempo and phase are too coarse to cut by. */
 TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio);
 
-/** Loops of whole bars from the first bar line of the selection on, in seconds of the file. */
+/** The tempo of a part that needs a grid of its own; empty where that of the whole file fits it about as well. */
+std::optional<double> findTempoOfPart (const AttackMap& attacks, double wholeFileBpm, juce::Range<double> part);
+
+/** Loops of whole bars from the first bar line of the selection on, in seconds of the file.
+    In more than eight bars none is longer than that, and each passage between silent bars begins a new one.
+*/
 std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, juce::Range<double> selection);
 
 inline double getBeatSeconds (const BeatGridInfo& grid) { return 60.0 / grid.bpmResult.bpm; }
@@ -34,6 +48,12 @@ inline double getBarSeconds (const BeatGridInfo& grid) { return grid.beatsPerBar
     a little before the hits, at which a selection may begin.
 */
 constexpr double gridToleranceSeconds = 0.003;
+
+/** Of the lines that stand this far apart from the downbeat on, the number of the first in a selection. */
+double findFirstLine (const BeatGridInfo& grid, double spacingSeconds, double selectionStart);
+
+/** Any bar line's second in, that of the first out. It may lie a little below 0, where the file was cut on it. */
+double findFirstBarLine (const BeatGridInfo& grid, double barLine);
 
 /** Counts the bars of the loops through from 0. */
 void numberBars (std::vector<LoopBoundary>& loops);

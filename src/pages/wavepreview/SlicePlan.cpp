@@ -8,11 +8,6 @@ namespace
 constexpr double shortestSpanSeconds = 0.05; // of a selection or a loop
 constexpr double shortestLastSliceSeconds = 0.01;
 
-double wrap (double value, double period)
-{
-    return value - period * std::floor (value / period);
-}
-
 /** Loops that follow each other may meet a few frames apart. */
 bool isSameBoundary (double first, double second)
 {
@@ -48,6 +43,14 @@ void SlicePlan::select (Span span)
 
     lockedSelectionStart_ = span.getStart();
     lockedSelectionEnd_ = span.getEnd();
+    fitIsStale = true;
+
+    if (followsPart && (isFittedFreely() || selectsAll()))
+    {
+        followsPart = false;
+        return takeTempo (isFittedFreely() ? wholeFileBpm : beatGrid_.bpmResult.bpm);
+    }
+
     gridChanged();
 }
 
@@ -56,6 +59,7 @@ void SlicePlan::adopt (const TempoFinding& finding)
 {
     const auto& detected = finding.grid;
     attacks = finding.attacks;
+    wholeFileBpm = detected.bpmResult.bpm;
     setAudioLength (detected.audioLength);
 
     if (isSetByHand || locked)
@@ -77,10 +81,30 @@ void SlicePlan::setTempo (double bpm)
     if (locked)
         return;
 
-    beatGrid_.bpmResult.bpm = (float) juce::jlimit (slowestBpm, fastestBpm, bpm);
     isSetByHand = true;
-    fitDownbeat();
-    gridChanged();
+    takeTempo (bpm);
+}
+
+void SlicePlan::chooseTempo (double bpm)
+{
+    if (locked)
+        return;
+
+    wholeFileBpm = bpm;
+    isSetByHand = followsPart = false;
+    fitIsStale = true;
+    takeTempo (bpm);
+}
+
+void SlicePlan::scaleTempo (double factor)
+{
+    if (locked)
+        return;
+
+    // Before the detection there is no fit to keep.
+    isSetByHand = isSetByHand || attacks == nullptr;
+    wholeFileBpm *= factor;
+    takeTempo (beatGrid_.bpmResult.bpm * factor);
 }
 
 void SlicePlan::setBeatsPerBar (int numBeats)
@@ -89,6 +113,7 @@ void SlicePlan::setBeatsPerBar (int numBeats)
         return;
 
     beatGrid_.beatsPerBar = juce::jlimit (fewestBeatsPerBar, mostBeatsPerBar, numBeats);
+    fitDownbeat();
     gridChanged();
 }
 
@@ -108,21 +133,43 @@ void SlicePlan::setLocked (bool shouldLock) noexcept
     keepsDownbeat = keepsDownbeat || locked;
 }
 
+void SlicePlan::setFit (std::optional<double> bpmOfPart)
+{
+    if (! needsFit())
+        return;
+
+    fitIsStale = false;
+    followsPart = bpmOfPart.has_value();
+
+    if (followsPart)
+        takeTempo (*bpmOfPart);
+}
+
 void SlicePlan::setLoops (std::vector<LoopBoundary> loops)
 {
     beatGrid_.loops = std::move (loops);
     loopsAreStale = false;
 }
 
+void SlicePlan::takeTempo (double bpm)
+{
+    beatGrid_.bpmResult.bpm = (float) juce::jlimit (slowestBpm, fastestBpm, bpm);
+    fitDownbeat();
+    gridChanged();
+}
+
 void SlicePlan::fitDownbeat()
 {
-    if (attacks != nullptr && ! keepsDownbeat)
-        beatGrid_.downbeatTime = attacks->findFirstBeat (beatGrid_.bpmResult.bpm).value_or (0.0);
+    if (attacks == nullptr || keepsDownbeat)
+        return;
+
+    const auto bpm = beatGrid_.bpmResult.bpm;
+    beatGrid_.downbeatTime = (followsPart ? attacks->getPart (getSelection()).findFirstBeat (bpm) : attacks->findDownbeat (bpm)).value_or (0.0);
 }
 
 void SlicePlan::gridChanged()
 {
-    beatGrid_.downbeatTime = wrap (beatGrid_.downbeatTime, getBarSeconds (beatGrid_));
+    beatGrid_.downbeatTime = findFirstBarLine (beatGrid_, beatGrid_.downbeatTime);
     beatGrid_.recalculateBeats();
     loopsAreStale = true;
     layPoints();
@@ -149,8 +196,7 @@ void SlicePlan::layPoints()
 
     points.clear();
 
-    for (auto index = std::ceil ((lockedSelectionStart_ - gridToleranceSeconds - beatGrid_.downbeatTime) / unit);
-         pointAt (index) < lockedSelectionEnd_ - shortestLastSliceSeconds; ++index)
+    for (auto index = findFirstLine (beatGrid_, unit, lockedSelectionStart_); pointAt (index) < lockedSelectionEnd_ - shortestLastSliceSeconds; ++index)
         points.push_back (std::max (lockedSelectionStart_, pointAt (index)));
 
     if (points.empty())
@@ -239,7 +285,7 @@ BeatGridInfo SlicePlan::getExportedGrid (double speed) const
 
     auto grid = beatGrid_;
     grid.bpmResult.bpm = (float) (grid.bpmResult.bpm * speed);
-    grid.downbeatTime = wrap (atSpeed (grid.downbeatTime), getBarSeconds (grid));
+    grid.downbeatTime = findFirstBarLine (grid, atSpeed (grid.downbeatTime));
     grid.audioLength = atSpeed (grid.audioLength);
     grid.selectionOffset = lockedSelectionStart_;
 

@@ -30,7 +30,9 @@ public:
     /** A new length selects everything. */
     void setAudioLength (double seconds);
 
-    /** A span too short to be meant selects everything. */
+    /** A span too short to be meant selects everything. A grid that was fitted to the selection before gives way
+        to the whole file's, unless the user has set or locked it since.
+    */
     void select (Span span);
     void selectAll() { select ({}); }
     Span getSelection() const noexcept { return { lockedSelectionStart_, lockedSelectionEnd_ }; }
@@ -44,13 +46,22 @@ public:
     */
     void adopt (const TempoFinding& finding);
 
-    // A locked grid refuses these three.
-    void setTempo (double bpm);
+    // A locked grid refuses these five.
+    void setTempo (double bpm);    ///< By hand: taken as it is.
+    void chooseTempo (double bpm); ///< One that was fitted to the whole file.
+    void scaleTempo (double factor);
     void setBeatsPerBar (int numBeats);
     void setDownbeat (double seconds); ///< Any bar line will do: the grid keeps its first.
 
     void setLocked (bool shouldLock) noexcept;
     bool isLocked() const noexcept { return locked; }
+
+    /** No one grid fits a drummer, so a selected part may need its own. True until setFit() has settled that;
+        never once the user has set tempo or downbeat, or locked them.
+    */
+    bool needsFit() const noexcept { return fitIsStale && attacks != nullptr && isFittedFreely() && ! selectsAll(); }
+    std::optional<double> findFit() const { return findTempoOfPart (*attacks, wholeFileBpm, getSelection()); } ///< For workers.
+    void setFit (std::optional<double> bpmOfPart);
 
     /** True from a change of grid or selection until the loops have been found anew. */
     bool needsLoops() const noexcept { return loopsAreStale; }
@@ -82,6 +93,8 @@ public:
     std::vector<double> getExportedPoints (double speed) const;
 
 private:
+    bool isFittedFreely() const noexcept { return ! isSetByHand && ! keepsDownbeat; }
+    void takeTempo (double bpm);
     void fitDownbeat();
     void gridChanged();
     void layPoints();
@@ -94,7 +107,9 @@ private:
     Granularity granularity = Granularity::beat;
     std::vector<double> points;
     std::shared_ptr<const AttackMap> attacks;
+    double wholeFileBpm = 0.0; ///< As fitted; what the fit of a part starts from.
     bool locked = false, isSetByHand = false, keepsDownbeat = false, loopsAreStale = false;
+    bool followsPart = false, fitIsStale = false;
 };
 
 } // namespace kv5

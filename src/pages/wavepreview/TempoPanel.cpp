@@ -13,11 +13,11 @@ TempoPanel::TempoPanel()
     bpmSlider.setColour (juce::Slider::textBoxBackgroundColourId, WavePreviewLook::night);
     bpmSlider.setColour (juce::Slider::textBoxTextColourId, WavePreviewLook::gold);
     bpmSlider.setColour (juce::Slider::trackColourId, WavePreviewLook::gold);
-    bpmSlider.onValueChange = [this] { onTempo (bpmSlider.getValue()); };
+    bpmSlider.onValueChange = bpmSlider.onValueRetyped = [this] { onTempo (bpmSlider.getValue()); };
     addAndMakeVisible (bpmSlider);
 
-    addButton (halfButton, [this] { onTempo (bpm / 2.0); });
-    addButton (doubleButton, [this] { onTempo (bpm * 2.0); });
+    addButton (halfButton, [this] { onScaleTempo (0.5); });
+    addButton (doubleButton, [this] { onScaleTempo (2.0); });
     addButton (tapButton, [this] { tap(); });
     tapButton.setTriggeredOnMouseDown (true);
 
@@ -37,7 +37,7 @@ void TempoPanel::show (const BatchState& state, bool showsGrid, bool isZoomed)
 {
     const auto& grid = state.plan.getGrid();
     const auto isFree = ! state.plan.isLocked();
-    bpm = grid.bpmResult.bpm;
+    const double bpm = grid.bpmResult.bpm;
 
     bpmSlider.setValue (bpm, juce::dontSendNotification);
     bpmSlider.setEnabled (isFree);
@@ -62,29 +62,26 @@ void TempoPanel::show (const BatchState& state, bool showsGrid, bool isZoomed)
 void TempoPanel::showDetectors (const BatchState& state)
 {
     const auto& found = state.finding;
-    std::array<std::pair<const char*, double>, 4> tempos {};
+    const auto numOffers = found ? found->offers.size() : 0;
 
-    // Where no detector has an answer, the result's tempo is only the default.
-    const auto hasTempo = found && (! found->detected.detectorSource.startsWith ("Default") || found->detected.dwtBPM > 0.0f);
-
-    if (hasTempo)
-        tempos = { { { "Best", found->detected.bpm }, { "Wavelet", found->detected.dwtBPM }, { "Onsets", found->detected.ioiBPM }, { "Model", found->detected.beatThisBPM } } };
-
-    for (size_t i = 0; i < tempos.size(); ++i)
+    for (size_t i = 0; i < detectorButtons.size(); ++i)
     {
-        const auto value = tempos[i].second;
         auto& button = detectorButtons[i];
+        button.setVisible (i < numOffers);
 
-        button.setVisible (value > 0.0);
+        if (i >= numOffers)
+            continue;
+
+        const auto offer = found->offers[i];
         button.setEnabled (! state.plan.isLocked());
-        button.setButtonText (juce::String (tempos[i].first) + " " + juce::String (value, 1));
-        button.setToggleState (std::abs (value - bpm) < 0.005, juce::dontSendNotification);
-        button.onClick = [this, value] { onTempo (value); };
+        button.setButtonText (juce::String (offer.detector) + " " + juce::String (offer.bpm, 1));
+        button.setToggleState (std::abs (offer.bpm - state.plan.getGrid().bpmResult.bpm) < 0.005, juce::dontSendNotification);
+        button.onClick = [this, offer] { onDetectedTempo (offer.bpm); };
     }
 
     juce::String note;
 
-    if (! hasTempo)
+    if (numOffers == 0)
         note = state.status == BatchState::Status::waiting ? "Listening for the tempo..." : "No tempo was found. Type it, or tap along with TAP.";
     else if (found->secondBpm > 0.0f)
         note = juce::String (found->secondBpm, 1) + " BPM (" + juce::String ((int) (100.0f * found->secondConfidence)) + "%)";

@@ -2,6 +2,7 @@
 
 #include "pages/wavepreview/BatchState.h"
 #include "pages/wavepreview/StepPanel.h"
+#include "pages/wavepreview/TempoSlider.h"
 
 namespace kv5
 {
@@ -12,7 +13,9 @@ class TempoPanel : public StepPanel
 public:
     TempoPanel();
 
-    std::function<void (double bpm)> onTempo;
+    std::function<void (double bpm)> onTempo; ///< Typed, dragged or tapped.
+    std::function<void (double bpm)> onDetectedTempo;
+    std::function<void (double factor)> onScaleTempo;
     std::function<void (int beatsPerBar)> onMeasure;
     std::function<void()> onToggleGrid, onToggleZoom, onToggleLock;
 
@@ -23,14 +26,13 @@ private:
     void showDetectors (const BatchState& state);
     void tap();
 
-    juce::Slider bpmSlider { juce::Slider::LinearHorizontal, juce::Slider::TextBoxLeft };
+    TempoSlider bpmSlider;
     juce::TextButton halfButton { "Half" }, doubleButton { "Double" }, tapButton { "TAP" };
     juce::TextButton gridButton { "GRID" }, zoomButton { "ZOOM" }, lockButton { "LOCK" };
     juce::OwnedArray<juce::TextButton> measureButtons;
     std::array<juce::TextButton, 4> detectorButtons;
     juce::Label detectorNote;
 
-    double bpm = 0.0; ///< Finer than the slider shows it.
     std::vector<double> tapTimes;
 };
 

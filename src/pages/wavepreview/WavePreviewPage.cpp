@@ -48,6 +48,8 @@ void WavePreviewPage::connectPanels()
     lengthPanel_.onSelectAll = [this] { shown().plan.selectAll(); selectionEdited(); };
 
     tempoPanel_.onTempo = [this] (double bpm) { shown().plan.setTempo (bpm); gridEdited(); };
+    tempoPanel_.onDetectedTempo = [this] (double bpm) { shown().plan.chooseTempo (bpm); gridEdited(); };
+    tempoPanel_.onScaleTempo = [this] (double factor) { shown().plan.scaleTempo (factor); gridEdited(); };
     tempoPanel_.onMeasure = [this] (int beats) { shown().plan.setBeatsPerBar (beats); gridEdited(); };
     tempoPanel_.onToggleGrid = [this] { showsGrid_ = ! showsGrid_; refresh(); };
     tempoPanel_.onToggleLock = [this] { shown().plan.setLocked (! shown().plan.isLocked()); refresh(); };
@@ -76,7 +78,7 @@ void WavePreviewPage::connectPanels()
 
 void WavePreviewPage::connectOverlay()
 {
-    overlay_.onSelect = [this] (Span span) { shown().plan.select (span); refresh(); };
+    overlay_.onSelect = [this] (Span span) { cancelLoopSearch(); shown().plan.select (span); refresh(); };
     overlay_.onSelectionEnded = [this] { selectionEdited(); };
     overlay_.onDownbeatMoved = [this] (double seconds) { shown().plan.setDownbeat (seconds); gridEdited(); };
     overlay_.onSliceClicked = [this] (Span slice) { play (slice, false); };

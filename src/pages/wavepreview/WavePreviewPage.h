@@ -123,7 +123,8 @@ private:
     void fileAnalysed (size_t index, const std::optional<TempoFinding>& finding);
     void analyseBatch();
     size_t countWaitingFiles() const;
-    void findLoops();
+    void findLoops(); ///< After fitting the grid to the selection, where that is due.
+    void fitSelection();
     void cancelLoopSearch();
 
     //==============================================================================

@@ -6,6 +6,9 @@ namespace kv5
 /** The search that follows an edit may not have ended, or never have run for a file that isn't shown. */
 static void updateLoops (SlicePlan& plan, const PreviewAudio& audio)
 {
+    if (plan.needsFit())
+        plan.setFit (plan.findFit());
+
     if (plan.needsLoops())
         plan.setLoops (findLoops (audio, plan.getGrid(), plan.getSelection()));
 }

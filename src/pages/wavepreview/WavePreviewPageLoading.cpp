@@ -179,11 +179,27 @@ void WavePreviewPage::findLoops()
     if (audio_ == nullptr || shown().status != BatchState::Status::analysed)
         return;
 
+    if (shown().plan.needsFit())
+        return fitSelection();
+
     loopFinder_.add ([this, audio = audio_, plan = shown().plan] (const Worker::Job& job)
                      {
                          job.post ([this, loops = kv5::findLoops (*audio, plan.getGrid(), plan.getSelection())]
                                    {
                                        shown().plan.setLoops (loops);
+                                       refresh();
+                                   });
+                     });
+}
+
+void WavePreviewPage::fitSelection()
+{
+    loopFinder_.add ([this, plan = shown().plan] (const Worker::Job& job)
+                     {
+                         job.post ([this, fit = plan.findFit()]
+                                   {
+                                       shown().plan.setFit (fit);
+                                       findLoops();
                                        refresh();
                                    });
                      });

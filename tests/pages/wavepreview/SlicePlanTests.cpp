@@ -1,5 +1,5 @@
 #include "pages/wavepreview/SlicePlan.h"
-#include "support/Signals.h"
+#include "support/DrumStem.h"
 
 namespace
 {
@@ -48,6 +48,33 @@ TempoFinding layGridAt (float bpm, const PreviewAudio& audio)
     return layGrid (result, audio);
 }
 
+PreviewAudio play (const DrumStem& stem)
+{
+    return PreviewAudio ({ stem.render(), signals::sampleRate });
+}
+
+juce::String times (int count, const char* bars)
+{
+    return juce::String::repeatedString (bars, count);
+}
+
+/** The plan of a song whose tempo was heard a little wrong. */
+SlicePlan planFor (const DrumStem& stem)
+{
+    SlicePlan plan;
+    plan.adopt (layGridAt ((float) stem.bpm + 0.33f, play (stem)));
+    return plan;
+}
+
+/** Selects some bars as a hand does, with a little more at both ends. */
+void selectAndFit (SlicePlan& plan, SlicePlan::Span bars)
+{
+    plan.select (bars.expanded (0.1));
+
+    if (plan.needsFit())
+        plan.setFit (plan.findFit());
+}
+
 juce::String describe (const std::vector<SlicePlan::Span>& slices)
 {
     juce::StringArray texts;
@@ -79,6 +106,10 @@ struct SlicePlanTests : juce::UnitTest
         testGrid();
         testAnalysis();
         testPhase();
+        testLoopsOfSongs();
+        testTempoOfSongs();
+        testDownbeatOfSongs();
+        testParts();
     }
 
     void testPoints()
@@ -223,6 +254,152 @@ struct SlicePlanTests : juce::UnitTest
         expect (early.getGrid().downbeatTime != fitted);
         early.setTempo (140.0);
         expectEquals (early.getGrid().downbeatTime, fitted);
+    }
+
+    void testLoopsOfSongs()
+    {
+        beginTest ("loops begin where the drums come in, pass over silence and are eight bars long at most");
+        const struct
+        {
+            const char* form;
+            juce::Range<int> selectedBars;
+            const char* loops; ///< first bar + bars
+        } cases[] {
+            { "---xxxxxxxxxxxx-----", {}, "3+4 7+4 11+4" },
+            { "xxxxxxxx------xxxxxxxx", {}, "0+4 4+4 14+4 18+4" },
+            { "xxxxx--xxxxxxx-xxxx", {}, "0+4 7+4 11+4 15+4" }, // a last hit is no loop, but a stop belongs to its phrase
+            { "x--xxxxxxxx", {}, "0+1 3+4 7+4" },
+            { "uuuuuuuuuuuuuuuuuuuu", {}, "0+4 4+4 8+4 12+8" },
+            { "uuuuxxxxxxxxxxxx", {}, "0+4 4+4 8+4 12+4" },
+            { "----xxxx", {}, "0+4 4+4" }, // up to eight bars are taken as they are
+            { "xxxx--qqqqqqqqxxxx", {}, "0+4 14+4" },
+            { "xxxx--qqqqqqqqxxxx", { 4, 14 }, "6+4 10+4" },
+        };
+
+        for (const auto& row : cases)
+        {
+            const DrumStem stem { row.form };
+            const auto audio = play (stem);
+            const auto grid = layGridAt (117.0f, audio).grid;
+            const auto selection = stem.getBars (row.selectedBars.getStart(), row.selectedBars.getEnd());
+            juce::StringArray loops;
+
+            for (const auto& loop : selection.isEmpty() ? grid.loops : findLoops (audio, grid, selection.movedToStartAt (selection.getStart() - 0.001)))
+            {
+                const auto first = juce::roundToInt (loop.startTime / getBarSeconds (grid));
+                loops.add (juce::String (first) + "+" + juce::String (loop.numBars));
+                expectWithinAbsoluteError (loop.startTime, stem.getSecondsOf (4 * first), gridToleranceSeconds);
+                expectWithinAbsoluteError (loop.endTime, stem.getSecondsOf (4 * (first + loop.numBars)), gridToleranceSeconds);
+            }
+
+            expectEquals (loops.joinIntoString (" "), juce::String (row.loops));
+        }
+    }
+
+    void testTempoOfSongs()
+    {
+        beginTest ("every detected tempo is fitted to the last bar, and rounded only where that moves no beat");
+        for (const auto& [bpm, isRound] : { std::pair (117.0, true), { 95.5, true }, { 117.013, false } })
+        {
+            BPMResult heard;
+            heard.bpm = (float) bpm + 0.33f;
+            heard.ioiBPM = (float) bpm / 2.0f - 0.4f;
+
+            const auto finding = layGrid (heard, play ({ "--" + times (40, "x"), bpm }));
+            expectWithinAbsoluteError ((double) finding.grid.bpmResult.bpm, bpm, isRound ? 0.0 : 0.002);
+            expectEquals (juce::String (finding.offers.at (1).detector), juce::String ("Onsets"));
+            expectWithinAbsoluteError (finding.offers.at (1).bpm, bpm / 2.0, 0.002);
+        }
+    }
+
+    void testDownbeatOfSongs()
+    {
+        beginTest ("a song that was cut on a bar line has its first bar there, at half and double tempo too; any other at its first beat");
+        const struct
+        {
+            const char* intro;
+            double leadSeconds, downbeat;
+        } cases[] { { "-p", 0.0, 0.0 }, { "-p", -0.005, -0.005 }, { "--", 0.7, 0.7 }, { "", 120.0 / 117.0, 120.0 / 117.0 } };
+
+        for (const auto& row : cases)
+        {
+            auto plan = planFor ({ row.intro + times (12, "x"), 117.0, row.leadSeconds });
+            plan.setAutoMode (false);
+            plan.setGranularity (Granularity::bar);
+
+            for (const auto factor : { 1.0, 0.5, 2.0 })
+            {
+                plan.scaleTempo (factor);
+                const auto& grid = plan.getGrid();
+                expectWithinAbsoluteError (std::remainder (grid.downbeatTime - row.downbeat, 240.0 / 117.0), -0.0015, 0.0015);
+
+                if (row.downbeat <= 0.0)
+                    expect (grid.downbeatTime < 0.0 && grid.beats.front().barNumber == 0 && plan.getActivePoints().front() == 0.0);
+            }
+        }
+    }
+
+    void testParts()
+    {
+        const DrumStem played { times (48, "x"), 117.0, 0.0, 0.015 };
+        const auto whole = planFor (played);
+        const auto isGridOf = [] (const SlicePlan& plan, const SlicePlan& other)
+        { return plan.getGrid().bpmResult.bpm == other.getGrid().bpmResult.bpm && plan.getGrid().downbeatTime == other.getGrid().downbeatTime; };
+
+        const auto expectOnBars = [&] (SlicePlan plan, int first, int stride)
+        {
+            plan.setAutoMode (false);
+            plan.setGranularity (Granularity::bar);
+
+            for (int i = 0; i < 4 / stride; ++i)
+                expectWithinAbsoluteError (plan.getActivePoints().at ((size_t) i), played.getSecondsOf (4 * (first + i * stride)), 0.015);
+        };
+
+        beginTest ("a part of a played song gets a grid of its own, which Half keeps; all of it has the first one again");
+        auto plan = whole;
+
+        for (const auto first : { 5, 14, 30 })
+        {
+            selectAndFit (plan, played.getBars (first, first + 4));
+            expectOnBars (plan, first, 1);
+        }
+
+        plan.scaleTempo (0.5);
+        expectOnBars (plan, 30, 2);
+        selectAndFit (plan, played.getBars (14, 18));
+        expectOnBars (plan, 14, 2);
+        plan.scaleTempo (2.0);
+        plan.selectAll();
+        expect (isGridOf (plan, whole) && ! plan.needsFit());
+
+        beginTest ("a grid that was set by hand or locked is not fitted, not even by a fit that is under way");
+        const std::function<void (SlicePlan&)> interventions[] { [] (SlicePlan& p) { p.setTempo (117.0); },
+                                                                 [] (SlicePlan& p) { p.setDownbeat (0.2); },
+                                                                 [] (SlicePlan& p) { p.setLocked (true); } };
+
+        for (const auto& intervene : interventions)
+        {
+            plan = whole;
+            plan.select (played.getBars (14, 18));
+            const auto fit = plan.findFit();
+            intervene (plan);
+
+            const auto chosen = plan;
+            plan.setFit (fit);
+            selectAndFit (plan, played.getBars (30, 34));
+            expect (fit.has_value() && isGridOf (plan, chosen));
+        }
+
+        beginTest ("a machine's grid stays with its bar lines, in a sparse passage and in a rest too");
+        const DrumStem programmed { times (12, "x") + "pppp----" + times (12, "x") };
+        const auto steady = planFor (programmed);
+
+        for (const auto first : { 4, 12, 16 })
+        {
+            plan = steady;
+            selectAndFit (plan, programmed.getBars (first, first + 3) + 1.0);
+            expect (isGridOf (plan, steady), "from bar " + juce::String (first));
+        }
     }
 };
 

@@ -4,6 +4,7 @@
 #include "audio/AudioFormats.h"
 #include "core/ServiceLocator.h"
 #include "pages/wavepreview/WavePreviewPage.h"
+#include "support/DrumStem.h"
 #include "support/FakeAudioDevice.h"
 #include "support/FullDisk.h"
 #include "support/MessageLoop.h"
@@ -136,6 +137,7 @@ struct WavePreviewPageTests : juce::UnitTest
         testOpening();
         testExport();
         testTempoAndSlices();
+        testPlayedSong();
         testPlayback();
         testPresets();
         testBatch();
@@ -249,6 +251,64 @@ struct WavePreviewPageTests : juce::UnitTest
         bench.drag (8.1, 10.0);
         bench.drag (2.0, 3.0, juce::ModifierKeys::rightButtonModifier);
         expectLoops (page.getBeatGrid(), { { 10.0, 15.6 } });
+    }
+
+    void testPlayedSong()
+    {
+        const DrumStem played { "--" + juce::String::repeatedString ("x", 30), 117.0, 0.0, 0.015 };
+        const auto part = played.getBars (14, 18);
+        const auto isPart = [&] (const BeatGridInfo& grid)
+        { return grid.loops.size() == 1 && std::abs (grid.loops[0].startTime - part.getStart()) < 0.01 && std::abs (grid.loops[0].endTime - part.getEnd()) < 0.015; };
+
+        Bench bench;
+        auto& page = *bench.page;
+        const auto audio = played.render();
+        writeWav (bench.song, audio, 0, audio.getNumSamples(), signals::sampleRate, 16, 1);
+
+        const auto selectPart = [&]
+        {
+            expect (pumpMessagesUntil ([&] { return page.getStatusText().contains ("BPM"); }, 60000));
+            bench.drag (part.getStart() - 0.1, part.getEnd() + 0.1);
+        };
+
+        beginTest ("Continue fits the grid to the selected part");
+        page.loadFile (bench.song);
+        selectPart();
+        bench.click ({ "Continue" });
+        expect (pumpMessagesUntil ([&] { return isPart (page.getBeatGrid()); }));
+
+        beginTest ("the number in the box is taken as it is when it is typed, but not when the box is only opened or left by Escape");
+        const auto fitted = page.getBeatGrid().bpmResult.bpm;
+        auto& box = *findWidgets<juce::Label> (bench.slider ("BPM")).front();
+        const auto shownText = box.getText();
+
+        for (const auto& [typed, key] : { std::pair (juce::String(), juce::KeyPress::returnKey), { "90", juce::KeyPress::escapeKey }, { shownText, juce::KeyPress::returnKey } })
+        {
+            expectEquals (page.getBeatGrid().bpmResult.bpm, fitted);
+            box.showEditor();
+
+            // Without a window the box has no focus, and would take that for the end of the typing.
+            juce::Component dialog;
+            dialog.enterModalState (false);
+
+            if (typed.isNotEmpty())
+                box.getCurrentTextEditor()->insertTextAtCaret (typed);
+
+            box.getCurrentTextEditor()->keyPressed (juce::KeyPress (key));
+            expect (pumpMessagesUntil ([&] { return ! box.isBeingEdited(); }));
+        }
+
+        expect (page.getBeatGrid().bpmResult.bpm == shownText.getFloatValue() && fitted != shownText.getFloatValue());
+
+        beginTest ("in a batch, so is the part of a file that is no longer shown");
+        std::vector<BatchExportItem> items;
+        page.onBatchExport = [&] (const auto& exported) { items = exported; };
+        page.loadMultipleFiles ({ bench.song, bench.song });
+        selectPart();
+        bench.click ({ ">", "Continue", "Continue", "Continue" });
+        expect (pumpMessagesUntil ([&] { return findButton (page, "PROCESS ALL").isEnabled(); }, 60000));
+        bench.click ({ "PROCESS ALL" });
+        expect (pumpMessagesUntil ([&] { return items.size() == 2; }) && isPart (items[0].beatGrid));
     }
 
     void testPlayback()
