@@ -496,8 +496,9 @@ protected:
 
     /** Such a change: replaces the file once the new content is complete, in the format and bit depth it had.
         What it held stays beside it as a ".bak" copy, unless that is only what the last such change wrote.
+        An edit that the sample shows ends with it, in the editor too, which would else apply it a second time.
     */
-    void rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate, std::function<void (bool)> onEnded = {});
+    void rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate);
 
     /** The sample stands for itself again, at the next refreshSample(). */
     void dropEditedCopy (const juce::File& sample);

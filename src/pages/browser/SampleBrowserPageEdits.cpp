@@ -5,6 +5,7 @@
 #include "audio/AudioRewrite.h"
 #include "audio/MidiMappingService.h"
 #include "sequencer/StepSequencerComponent.h"
+#include "editor/MainComponent.h"
 #include "pages/browser/SampleTile.h"
 
 namespace kv5
@@ -119,25 +120,30 @@ void SampleBrowserPage::changeSample (const juce::File& sample, const juce::Stri
                      });
 }
 
-void SampleBrowserPage::rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate, std::function<void (bool)> onEnded)
+void SampleBrowserPage::rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate)
 {
     const auto audio = std::make_shared<const juce::AudioBuffer<float>> (std::move (buffer));
     const auto version = std::make_shared<FileVersion> (rewrittenVersions_[file.getFullPathName()]);
 
-    const auto rewrite = [file, audio, sampleRate, version]
+    const auto rewrite = [file, audio, sampleRate, version, isEdited = shownVersionOf (file) != file]
     {
         const auto needsBackup = canRewriteAudioFile (file) && FileVersion::of (file) != *version;
         const auto result = needsBackup ? backUpAndRewrite (file, *audio, sampleRate) : rewriteAudioFile (file, *audio, sampleRate);
         *version = FileVersion::of (file);
+
+        if (result.wasOk() && isEdited && ! kv4juce::MainComponent::getEditSessionFile (file.getFullPathName()).deleteFile())
+            logLine ("ERROR: Failed to delete the edit session of " + file.getFileName());
+
         return result;
     };
 
-    changeSample (file, "Replace Failed", rewrite, [this, file, version, onEnded] (bool isRewritten)
+    changeSample (file, "Replace Failed", rewrite, [this, file, version] (bool isRewritten)
                   {
-                      if (isRewritten)
-                          rewrittenVersions_[file.getFullPathName()] = *version;
+                      if (! isRewritten)
+                          return;
 
-                      juce::NullCheckedInvocation::invoke (onEnded, isRewritten);
+                      rewrittenVersions_[file.getFullPathName()] = *version;
+                      dropEditedCopy (file);
                   });
 }
 

@@ -175,11 +175,7 @@ void SampleBrowserPage::replaceWithVariation (const juce::File& sample, const ju
         if (! audio)
             return showMessage (juce::MessageBoxIconType::WarningIcon, "Replace Failed", "Could not read " + variation.getFullPathName());
 
-        rewriteSample (sample, std::move (audio->buffer), audio->sampleRate, [this, sample] (bool isReplaced)
-                       {
-                           if (isReplaced)
-                               dropEditedCopy (sample);
-                       });
+        rewriteSample (sample, std::move (audio->buffer), audio->sampleRate);
     };
 
     fileWorker_.add ([variation, replace] (const Worker::Job& job)

@@ -1,4 +1,5 @@
 #include "audio/AudioFormats.h"
+#include "editor/MainComponent.h"
 #include "pages/browser/VariationOptionsDialog.h"
 #include "support/BrowserFixture.h"
 #include "support/FullDisk.h"
@@ -62,7 +63,12 @@ struct SampleBrowserVariationTests : juce::UnitTest
         expect (f.page->isVariationGridOpen() && f.tileOf (a)->dimmed_ && f.tileOf (b)->recycleButton_.isVisible());
         expect (! tiles.at (0)->getScreenBounds().intersects (f.tileOf (b)->getScreenBounds()));
 
-        beginTest ("without room for the backup the sample is not replaced");
+        beginTest ("without room for the backup the sample is not replaced, and keeps its edit");
+        const auto session = kv4juce::MainComponent::getEditSessionFile (b.getFullPathName());
+        expect (session.create());
+        f.page->updateSampleAudio (1, signals::hat(), b.getFullPathName());
+        expect (f.finishWork());
+
         {
             const FullDisk fullDisk (1000);
             clickToReplace (*tiles.at (0));
@@ -70,17 +76,23 @@ struct SampleBrowserVariationTests : juce::UnitTest
         }
 
         expect (f.page->messages.size() == 1 && bytesOf (b) == original && ! backup.exists());
+        expect (f.page->shownFile (1) != b && session.exists());
 
-        beginTest ("a replacement keeps the format, ends the edit, and leaves the first original as a backup");
-        f.page->updateSampleAudio (1, signals::hat(), b.getFullPathName());
-
+        beginTest ("a replacement keeps the format, ends the edit with its session, and leaves the first original as a backup");
         for (auto* tile : { tiles.at (0), tiles.at (1) })
         {
             clickToReplace (*tile);
             expect (f.finishWork());
             expectEquals (openAudioFile (b)->lengthInSamples, openAudioFile (tile->getFile())->lengthInSamples);
             expect (openAudioFile (b)->bitsPerSample == 16 && f.page->shownFile (1) == b && bytesOf (backup) == original);
+            expect (! session.exists());
         }
+
+        beginTest ("a session whose edit the browser doesn't hold, as after a restart, outlives a replacement");
+        expect (session.create());
+        clickToReplace (*tiles.at (0));
+        expect (f.finishWork() && session.exists());
+        session.deleteFile();
 
         beginTest ("a variation plays from memory, and its loop ends when the grid closes");
         expect (pumpMessagesUntil ([&] { return grid.cache_.size() == 10; }));
