@@ -487,6 +487,15 @@ protected:
         FileVersion leftByTrim;
     };
 
+    /** A path that is absent keeps the version last seen: its drive may come back. */
+    struct SeenVersion
+    {
+        SeenVersion updatedTo (const FileVersion& present) const { return { present.exists() ? present : version, ! present.exists() }; }
+
+        FileVersion version;
+        bool isAbsent = false;
+    };
+
     bool canUndoTrimOf (const juce::File& file) const;
 
     /** Runs the change on the file worker and tells onEnded whether it was made. Then the sample is refreshed, or the
@@ -507,7 +516,7 @@ protected:
     void forgetAudioOf (const juce::File& file);
 
     /** Refreshes those samples of tiles, rows, locked notes and edits that another program has changed since the last
-        call. Their edits end.
+        call. Their edits end. Those that are back from an absence unchanged are refreshed too, and keep their edits.
     */
     void checkSamplesInUse();
 
@@ -762,7 +771,7 @@ protected:
     std::map<juce::String, juce::File> editedFilesByPath_; ///< The edits of samples that aren't listed now.
     std::map<juce::String, TrimBackup> trimBackups_;       ///< By the path of the file that was cut.
     std::map<juce::String, FileVersion> rewrittenVersions_; ///< As rewriteSample() left them.
-    std::map<juce::String, FileVersion> versionsInUse_;     ///< As checkSamplesInUse() last saw them.
+    std::map<juce::String, SeenVersion> versionsInUse_;     ///< As checkSamplesInUse() last saw them.
     std::multiset<juce::String> pathsBeingReloaded_;
 
     // Grid

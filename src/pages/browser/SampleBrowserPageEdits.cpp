@@ -311,15 +311,19 @@ void SampleBrowserPage::checkSamplesInUse()
 
     const auto compare = [this] (const std::map<juce::String, FileVersion>& present)
     {
-        const auto known = std::exchange (versionsInUse_, present);
+        auto known = std::exchange (versionsInUse_, {});
 
         for (const auto& [path, version] : present)
         {
-            if (const auto seen = known.find (path); seen != known.end() && version.exists() && version != seen->second)
-            {
+            const auto before = known[path];
+            const auto now = versionsInUse_[path] = before.updatedTo (version);
+            const auto isReplaced = before.version.exists() && now.version != before.version;
+
+            if (isReplaced)
                 dropEditedCopy (juce::File (path)); // it is of the sound that was there before
+
+            if (isReplaced || (before.isAbsent && ! now.isAbsent))
                 refreshSample (juce::File (path));
-            }
         }
     };
 
@@ -354,7 +358,7 @@ void SampleBrowserPage::refreshSample (const juce::File& sample)
     analysisCache_.erase (path);
     analyseLater (sample);
 
-    versionsInUse_[path] = FileVersion::of (sample);
+    versionsInUse_[path] = versionsInUse_[path].updatedTo (FileVersion::of (sample));
     forgetAudioOf (sample);
     forgetAudioOf (shown);
 

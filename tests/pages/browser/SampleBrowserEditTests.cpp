@@ -68,6 +68,7 @@ struct SampleBrowserEditTests : juce::UnitTest
         testEdits();
         testEditOnLockedNote();
         testOtherContent();
+        testAbsentDrive();
         testTrimDuringAnalysis();
     }
 
@@ -289,6 +290,46 @@ struct SampleBrowserEditTests : juce::UnitTest
         f.finishWork();
         f.show ({ sample });
         expectEverywhere (f, sample, "9000-9299");
+    }
+
+    void testAbsentDrive()
+    {
+        BrowserFixture f;
+        const auto edited = f.addSample ("drive/edited.wav", ramp()), trimmed = f.addSample ("drive/trimmed.wav", ramp());
+        const auto replaced = f.addSample ("drive/replaced.wav", ramp()), plain = f.addSample ("drive/plain.wav", ramp());
+        const auto drive = f.folder.getChildFile ("drive"), away = f.folder.getChildFile ("away");
+        f.show ({ edited, trimmed, replaced, plain });
+
+        const auto check = [&]
+        {
+            f.finishWork();
+            f.page->checkSamplesInUse();
+            f.finishWork();
+        };
+
+        for (const auto& sample : { edited, trimmed, replaced })
+            f.page->updateSampleAudio (-1, ramp (100, 2000), sample.getFullPathName());
+
+        beginTest ("edits outlast the absence of their drive, unless the sample comes back changed");
+        check();
+        expect (drive.moveFileTo (away));
+        check();
+        trim (f, trimmed, 0.5f, 1.0f);
+        f.addSample ("away/replaced.wav", ramp (300, 9000));
+        check();
+        expect (away.moveFileTo (drive));
+        check();
+        expectEverywhere (f, edited, "2000-2099");
+        expectEquals (describe (readWholeFile (f.page->shownVersionOf (trimmed))->buffer), juce::String ("2050-2099"));
+        expectEverywhere (f, replaced, "9000-9299");
+
+        beginTest ("a tile that was made during an absence gets its waveform when the drive is back");
+        expect (drive.moveFileTo (away));
+        f.show ({ plain });
+        check();
+        expect (away.moveFileTo (drive));
+        check();
+        expect (pumpMessagesUntil ([&] { return f.tileOf (plain)->thumbnail_.getTotalLength() > 0.0; }));
     }
 
     void testTrimDuringAnalysis()
