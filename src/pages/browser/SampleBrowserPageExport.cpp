@@ -131,6 +131,8 @@ void SampleBrowserPage::adoptExportedKit (const TransferReport& report, const ju
 {
     logLine ("Export complete - Success: " + juce::String (report.getNumArrived()) + ", Failed: " + juce::String (report.numFailed));
 
+    loadClassifications(); // another running program may have marked these samples
+
     for (const auto& [sample, copy] : report.arrived)
         copyMarkings (sample, copy);
 

@@ -65,6 +65,7 @@ void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, 
         if (report.arrived.empty())
             return;
 
+        loadClassifications(); // another running program may have marked these samples
         followMovedFiles (report.arrived);
         saveClassifications();
         forgetListingsChangedBy (report);

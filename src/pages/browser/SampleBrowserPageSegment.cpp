@@ -52,6 +52,7 @@ void SampleBrowserPage::askToSegment (const juce::File& folder, int numFiles)
 
 void SampleBrowserPage::startSegmentation (const juce::File& folder)
 {
+    loadClassifications(); // another running program may have marked these samples
     KnownCategories known { {}, eqWaveColorsByPath_, CustomCategoryManager::getInstance().getSnapshot() };
 
     for (const auto& [path, category] : manualCategoryOverridesByPath_)

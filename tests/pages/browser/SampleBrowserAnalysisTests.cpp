@@ -458,6 +458,30 @@ struct SampleBrowserClassifyTests : juce::UnitTest
 
         f.page->loadClassifications();
         expect (! f.tileOf (f.kick)->isManual_ && f.tileOf (f.loop)->isManual_ && f.tileOf (f.hat)->isManual_);
+
+        beginTest ("what another program has just classified follows a move, an export and a segmentation");
+        const auto markElsewhere = [&] (const juce::File& file) { StoredClassifications::save ({ { { file.getFullPathName(), snare } }, {} }); };
+        const auto isStoredAsSnare = [&] (const char* name)
+        {
+            f.finishWork();
+            return StoredClassifications::load().samples[f.folder.getChildFile (name).getFullPathName()] == snare;
+        };
+
+        markElsewhere (f.kick);
+        f.folder.getChildFile ("Moved").createDirectory();
+        f.page->moveSamplesToFolder ({ f.page->indexOfFile (f.kick) }, f.folder.getChildFile ("Moved"));
+        expect (isStoredAsSnare ("Moved/kick.wav") && ! isStoredAsSnare ("kick.wav"));
+
+        markElsewhere (f.hat);
+        f.page->selectedIndices_ = { f.page->indexOfFile (f.hat) };
+        f.page->exportSelectionToLibrary ("Kit", f.folder.get());
+        expect (isStoredAsSnare ("Kit/hat.wav"));
+
+        markElsewhere (f.addSample ("Loose/kick.wav", signals::kick()));
+        f.page->segmentFolderByCategory (f.folder.getChildFile ("Loose"));
+        f.finishWork();
+        f.page->answerConfirmation (true);
+        expect (isStoredAsSnare ("Loose/Snares/Snares Sample 1.wav"));
     }
 
     void testRecolouring()
