@@ -61,7 +61,7 @@ void SampleBrowserPage::learnFrom (const juce::File& file, bool appliesToSequenc
 {
     // The dialog shows the tempo that a name states, so the bars have to be counted by that one too.
     const auto named = timing::findBpmInName (file.getFileNameWithoutExtension());
-    const auto knownBpm = named ? (float) named->bpm : (float) stepSequencer_->getTempo();
+    const auto knownBpm = named ? named->bpm : (float) stepSequencer_->getTempo();
 
     learnWorker_.replace ([this, source = shownVersionOf (file), file, knownBpm, appliesToSequencer] (const Worker::Job& job)
                           {

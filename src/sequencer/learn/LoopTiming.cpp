@@ -7,14 +7,16 @@ namespace kv5::timing
 
 std::optional<NamedTempo> findBpmInName (const juce::String& name)
 {
-    static const std::regex spellings[] = { std::regex (R"((\d+)\s*[-_]?\s*bpm)", std::regex::icase),
-                                            std::regex (R"(bpm\s*[-_]?\s*(\d+))", std::regex::icase) };
+    // The second is for a point that only parts two numbers: "Funk.02.120bpm".
+    static const std::regex spellings[] = { std::regex (R"((\d+(?:\.\d+)?)\s*[-_]?\s*bpm)", std::regex::icase),
+                                            std::regex (R"((\d+)\s*[-_]?\s*bpm)", std::regex::icase),
+                                            std::regex (R"(bpm\s*[-_]?\s*(\d+(?:\.\d+)?))", std::regex::icase) };
     const auto text = name.toStdString();
 
     for (const auto& spelling : spellings)
         if (std::smatch match; std::regex_search (text, match, spelling))
-            if (const auto bpm = juce::String (match.str (1)).getFloatValue(); isUsableBpm (bpm)) // as an int a long number would wrap
-                return NamedTempo { (int) bpm, match.str() };
+            if (const auto bpm = juce::String (match.str (1)).getFloatValue(); isUsableBpm (bpm))
+                return NamedTempo { bpm, match.str() };
 
     return std::nullopt;
 }

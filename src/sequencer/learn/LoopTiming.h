@@ -16,11 +16,11 @@ constexpr bool isUsableBpm (float bpm) noexcept
 
 struct NamedTempo
 {
-    int bpm;
+    float bpm;
     juce::String text; ///< The part of the name that says so.
 };
 
-/** The first number before "bpm" if it is usable, else the first one after it. */
+/** The first number before "bpm" if it is usable, else the first one after it. It may have a fraction: "139.6bpm". */
 std::optional<NamedTempo> findBpmInName (const juce::String& name);
 
 /** The extractor gives a hit the time at which its frame begins; the attack lies in the middle of that frame. */

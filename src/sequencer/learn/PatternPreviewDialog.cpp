@@ -93,7 +93,7 @@ void PatternPreviewDialog::takeBpmFromName()
 
     logLine ("Found BPM in filename: " + juce::String (named->bpm) + " (pattern: " + named->text + ")");
     logLine ("Using BPM from filename: " + juce::String (named->bpm) + " (was: " + juce::String (bpm_, 1) + ")");
-    bpm_ = (float) named->bpm;
+    bpm_ = named->bpm;
 }
 
 void PatternPreviewDialog::setCallbacks (ResultCallback onComplete, MidiPreviewCallback onMidiPreview, AudioPlayCallback onAudioPlay,
@@ -129,7 +129,7 @@ void PatternPreviewDialog::onSaveClicked()
     logLine ("=== SAVE CLICKED ===");
 
     const auto typedName = nameEditor_.getText().trim(), typedGenre = customGenreEditor_.getText().trim();
-    Result result { true, grid_.getPatternsToSave(), typedName.isNotEmpty() ? typedName : getDefaultName(),
+    Result result { true, grid_.getPatternsToSave(), typedName.isNotEmpty() ? typedName : sourceName_,
                     (typedGenre.isNotEmpty() ? typedGenre : genreCombo_.getText()).toLowerCase(), bpm_,
                     loops::wholeBars (sound_.durationSeconds, bpm_) };
 

@@ -206,7 +206,6 @@ private:
 
     // Entry and result
     void takeBpmFromName();
-    juce::String getDefaultName() const { return sourceName_.upToLastOccurrenceOf (".", false, false); }
     void close (Result result);
 
     // Layout
@@ -280,7 +279,7 @@ private:
     void drawFingerprintBars (juce::Graphics&, juce::Rectangle<int> area) const;
 
     //==============================================================================
-    const juce::String sourceName_;
+    const juce::String sourceName_; ///< Without the file's extension.
     const LoopSound sound_;
     timing::Hits extractedHits_;
     float bpm_;

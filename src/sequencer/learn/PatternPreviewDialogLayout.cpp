@@ -84,7 +84,7 @@ void PatternPreviewDialog::addEditors()
     bpmEditor_.setColour (juce::TextEditor::focusedOutlineColourId, Palette::accent);
     bpmEditor_.onReturnKey = bpmEditor_.onFocusLost = [this] { onBpmEntered(); };
 
-    nameEditor_.setText (getDefaultName(), false);
+    nameEditor_.setText (sourceName_, false);
     customGenreEditor_.setTextToShowWhenEmpty ("(optional)", Palette::text.withAlpha (0.4f));
 }
 

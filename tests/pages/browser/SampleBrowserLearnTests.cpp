@@ -41,7 +41,7 @@ struct SampleBrowserLearnTests : juce::UnitTest
 
         BrowserFixture f;
         auto& sequencer = *f.page->stepSequencer_;
-        const auto loop = f.addSample ("Funk_96bpm.wav", DrumLoopGenerator (1).make (96.0, 5.0));
+        const auto loop = f.addSample ("Funk_96.5bpm.wav", DrumLoopGenerator (1).make (96.5, 5.0));
 
         beginTest ("a loop opens on the bars of the tempo in its name, and is heard until it is stopped");
         auto& dialog = open (f, "sample_browser.learn_pattern_from_audio", loop);
@@ -75,7 +75,7 @@ struct SampleBrowserLearnTests : juce::UnitTest
 
         dialog.onSaveClicked();
         f.finishWork();
-        expectEquals (namesIn (UserPatternDatabase (store.getDatabaseFile())), juce::String ("Funk_96bpm_Kick Funk_96bpm_HiHat Funk_96bpm_Snare"));
+        expectEquals (namesIn (UserPatternDatabase (store.getDatabaseFile())), juce::String ("Funk_96.5bpm_Kick Funk_96.5bpm_HiHat Funk_96.5bpm_Snare"));
         expect (store.getUniqueGenres() == juce::StringArray ("custom"));
         expect (sequencer.isSequenceEmpty() && f.page->messages.empty());
 
@@ -90,7 +90,7 @@ struct SampleBrowserLearnTests : juce::UnitTest
 
         applying.onSaveClicked();
         f.finishWork();
-        expect (sequencer.getTempo() == 96.0 && sequencer.getBars() == 2 && sequencer.getNumRows() == 5 && sequencer.getRowName (4) == "Tom");
+        expect (sequencer.getTempo() == 96.5 && sequencer.getBars() == 2 && sequencer.getNumRows() == 5 && sequencer.getRowName (4) == "Tom");
         expectEquals (loops::drawRow (sequencer.getGrid()[0].cells), juce::String ("X.....X................."));
         expectEquals (loops::drawRow (sequencer.getGrid()[4].cells), juce::String (".......................X"));
 

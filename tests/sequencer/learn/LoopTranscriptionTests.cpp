@@ -39,9 +39,10 @@ struct LoopTranscriptionTests : juce::UnitTest
     void testTiming()
     {
         beginTest ("a name gives a tempo only where it states a usable one");
-        for (const auto& [name, bpm] : { std::pair { "Funk_96bpm", 96 }, { "loop 120 BPM", 120 }, { "BPM-140 break", 140 }, { "beat_30bpm_bpm150", 150 },
-                                         { "kick_loop_42bpm_bpm 128", 128 }, { "4294967416bpm", 0 }, { "loop 120", 0 } })
-            expectEquals (timing::findBpmInName (name).value_or (timing::NamedTempo {}).bpm, bpm, name);
+        for (const auto& [name, bpm] : { std::pair<const char*, double> { "Funk_96bpm", 96 }, { "loop 120 BPM", 120 }, { "BPM-140 break", 140 },
+                                         { "beat_30bpm_bpm150", 150 }, { "kick_loop_42bpm_bpm 128", 128 }, { "4294967416bpm", 0 }, { "loop 120", 0 },
+                                         { "LOOP_002_4bar_139.6bpm", 139.6 }, { "slice_007_97.125bpm", 97.125 }, { "bpm 87.5", 87.5 }, { "Funk.02.120bpm", 120 } })
+            expectEquals (timing::findBpmInName (name).value_or (timing::NamedTempo {}).bpm, (float) bpm, name);
 
         beginTest ("sixteenths are straight, triplets swing, and quarters could be either");
         for (const auto& [numHits, binary, triplet, swing] : { std::tuple { 16, 100.0f, 25.0f, 50 }, { 12, 33.3f, 100.0f, 66 }, { 4, 100.0f, 100.0f, 55 }, { 0, 0.0f, 0.0f, 55 } })

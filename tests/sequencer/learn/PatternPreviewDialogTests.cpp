@@ -133,7 +133,7 @@ struct PatternPreviewDialogTests : juce::UnitTest
         expectEquals ((int) f.results.size(), 1);
 
         const auto& result = f.results.front();
-        expect (result.accepted && result.name == "my" && result.genre == "hip hop" && result.bpm == 120.0f);
+        expect (result.accepted && result.name == "my.loop" && result.genre == "hip hop" && result.bpm == 120.0f);
         expect (result.patterns.size() == 1 && result.patterns[0].name == "SNARE" && result.patterns[0].steps[4] == 100);
 
         beginTest ("without audio every view draws, and Cancel returns nothing");
