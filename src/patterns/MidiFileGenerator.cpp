@@ -98,7 +98,7 @@ const std::map<juce::String, int> MidiFileGenerator::kDrumNoteMap {
     { "perc 2", 90 }, { "perc 3", 92 }, { "perc 4", 91 }, { "perc 5", 93 }, { "ride", 87 },  { "rim", 73 },        { "snare", 74 }, { "tom", 81 },
 };
 
-int MidiFileGenerator::getDrumNoteForName (const juce::String& name)
+std::optional<int> MidiFileGenerator::findDrumNoteForName (const juce::String& name)
 {
     const auto plainName = name.toLowerCase().trim();
 
@@ -109,7 +109,12 @@ int MidiFileGenerator::getDrumNoteForName (const juce::String& name)
         if (plainName.contains (word))
             return note;
 
-    return kickNote;
+    return std::nullopt;
+}
+
+int MidiFileGenerator::getDrumNoteForName (const juce::String& name)
+{
+    return findDrumNoteForName (name).value_or (kickNote);
 }
 
 bool MidiFileGenerator::generateMidiFile (const Grid& grid, const juce::StringArray& rowNames, const std::vector<int>& noteOverrides, double bpm,

@@ -14,7 +14,10 @@ public:
     /** Notes by lower-case name, in the program's own layout and not that of General MIDI. */
     static const std::map<juce::String, int> kDrumNoteMap;
 
-    /** The note of the name, else of the first name in the map that it contains, else the kick's. */
+    /** The note of the name, else of the first name in the map that it contains. */
+    static std::optional<int> findDrumNoteForName (const juce::String& name);
+
+    /** The same, and the kick's for a name that has none. */
     static int getDrumNoteForName (const juce::String& name);
 
     /** The first row gives the number of steps, which span `beats` quarter notes. A row plays its override when that

@@ -16,6 +16,33 @@ namespace
         return AppAccess::service<MidiMappingService> ("midi_mapping");
     }
 
+    /** As the generator's map spells it. What is no drum of its own counts as percussion, as it does in a pattern set. */
+    const char* getNoteWord (DrumCategory category)
+    {
+        switch (category)
+        {
+            case DrumCategory::Kick:   return "kick";
+            case DrumCategory::Snare:  return "snare";
+            case DrumCategory::HiHat:  return "hat";
+            case DrumCategory::Tom:    return "tom";
+            case DrumCategory::Cymbal: return "crash";
+            case DrumCategory::Ride:   return "ride";
+            case DrumCategory::Clap:   return "clap";
+            default:                   return "perc";
+        }
+    }
+
+    /** The row's name if that has a note, else the word for its category. */
+    juce::String getNoteName (const SequencerRow& row)
+    {
+        if (MidiFileGenerator::findDrumNoteForName (row.name))
+            return row.name;
+
+        // A row that comes back from a saved state has kept its name, but not its category.
+        const auto named = DrumMapping::getCategoryFromName (row.name);
+        return getNoteWord (named != DrumCategory::Unknown ? named : row.category);
+    }
+
     /** -1 for a row that is to play the note of its name; empty when all are. */
     std::vector<int> resolveNotes (const SequencerGrid& grid)
     {
@@ -59,7 +86,7 @@ void PatternMidiFile::write (const SequencerGrid& grid)
     for (const auto& row : grid.rows)
     {
         cells.push_back (row.cells);
-        names.add (row.name);
+        names.add (getNoteName (row));
     }
 
     const auto folder = juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile ("Korvane5").getChildFile ("midi");

@@ -56,6 +56,19 @@ struct StepSequencerExportTests : juce::UnitTest
         expect (editor.getMidiFile() == juce::File() && ! editor.getPanel().midiDragArea.hasMidiFile());
         expectEquals (folder.getNumberOfChildFiles (juce::File::findFiles), numFiles - 1);
 
+        beginTest ("a row whose name has no note plays that of its category");
+        using C = DrumCategory;
+
+        for (const auto& [name, category, note] : { std::tuple { "Cymbal", C::Cymbal, 85 }, { "GHOST", C::Snare, 74 }, { "GHOST", C::HiHat, 78 },
+                                                    { "Bell", C::Ride, 87 }, { "808", C::Kick, 72 }, { "Rimshot", C::Snare, 73 }, { "Kick 2", C::Perc, 72 },
+                                                    { "Cymbal", C::Other, 85 }, { "Row 5", C::Other, 75 } })
+        {
+            SequencerFixture other;
+            other.addTrackRow ({ 0, name, category });
+            other.setCell (4, 0, true);
+            expectEquals (readNotes (other.getMidiFile()), juce::String (note) + ":0-110", name);
+        }
+
         beginTest ("a row with a sample has the note on which the MIDI mapping plays it, the others that of their name");
         ServiceRegistry registry;
         registry.registerService ("midi_mapping", std::make_unique<MidiMappingService>());
