@@ -37,6 +37,21 @@ bool wasMadeFor (const Row& row, const SetChannel& channel)
     return row.originalName.equalsIgnoreCase (channel.name) && (hasCategory (row, channel) || hasBaseCategory (row, channel));
 }
 
+/** Whether the channel would take a row from that of the row's own category, for no better reason than a word in its name.
+
+    Only a sub-category of the same drum may have such a row, and not the category's last one.
+*/
+bool wouldRob (const SetChannel& channel, const Row& row, const std::vector<SetChannel>& channels, int numFreeOfCategory)
+{
+    if (row.file == juce::File() && row.name.equalsIgnoreCase (channel.name))
+        return false;
+
+    const auto isSameDrum = hasCategory (row, channel) || hasBaseCategory (row, channel);
+
+    return std::any_of (channels.begin(), channels.end(), [&] (const SetChannel& owner)
+                        { return hasCategory (row, owner) && (! isSameDrum || (! owner.isSubcategory && numFreeOfCategory == 1)); });
+}
+
 enum class Takes
 {
     one,    ///< If the channel has no row yet.
@@ -50,10 +65,11 @@ constexpr struct
     bool isForSubcategories;
     bool (*suits) (const Row&, const SetChannel&);
     Takes takes;
+    bool goesBySampleName = false;
 } claims[] = {
-    { true,  bearsName,       Takes::all },
+    { true,  bearsName,       Takes::all, true },
     { true,  wasMadeFor,      Takes::all },
-    { true,  containsName,    Takes::all },
+    { true,  containsName,    Takes::all, true },
     { false, hasCategory,     Takes::one },
     { true,  isPartOfName,    Takes::one },
     { true,  hasBaseCategory, Takes::one },
@@ -88,6 +104,17 @@ std::vector<SetChannel> findRowsForChannels (const PatternSet& set, const std::v
     auto channels = listChannels (set);
     std::vector<bool> isTaken (rows.size());
 
+    const auto countFree = [&] (DrumCategory category)
+    {
+        auto count = 0;
+
+        for (size_t row = 0; row < rows.size(); ++row)
+            if (! isTaken[row] && rows[row].category == category)
+                ++count;
+
+        return count;
+    };
+
     for (const auto& claim : claims)
     {
         for (auto& channel : channels)
@@ -97,11 +124,14 @@ std::vector<SetChannel> findRowsForChannels (const PatternSet& set, const std::v
 
             for (size_t row = 0; row < rows.size() && (claim.takes != Takes::one || channel.rows.empty()); ++row)
             {
-                if (! isTaken[row] && claim.suits (rows[row], channel))
-                {
-                    isTaken[row] = true;
-                    channel.rows.push_back ((int) row);
-                }
+                if (isTaken[row] || ! claim.suits (rows[row], channel))
+                    continue;
+
+                if (claim.goesBySampleName && wouldRob (channel, rows[row], channels, countFree (rows[row].category)))
+                    continue;
+
+                isTaken[row] = true;
+                channel.rows.push_back ((int) row);
             }
         }
     }

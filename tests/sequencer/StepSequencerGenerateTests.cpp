@@ -1,6 +1,6 @@
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
-#include "sequencer/PatternSet.h"
+#include "sequencer/SetChannels.h"
 #include "support/FullDisk.h"
 #include "support/MessageLoop.h"
 #include "support/SequencerFixture.h"
@@ -23,7 +23,8 @@ struct StepSequencerGenerateTests : juce::UnitTest
     void runTest() override
     {
         for (const auto test : { &StepSequencerGenerateTests::testTiling, &StepSequencerGenerateTests::testFirstClick, &StepSequencerGenerateTests::testLearning,
-                                 &StepSequencerGenerateTests::testShippedPatterns, &StepSequencerGenerateTests::testSets })
+                                 &StepSequencerGenerateTests::testShippedPatterns, &StepSequencerGenerateTests::testSets,
+                                 &StepSequencerGenerateTests::testRowsOfChannels })
         {
             emptyStores();
             (this->*test)();
@@ -200,6 +201,48 @@ struct StepSequencerGenerateTests : juce::UnitTest
         flexible.tracks.emplace_back (32).steps.assign (32, 1);
         editor.applyFlexiblePattern (flexible);
         expect (editor.getNumRows() == 1 && editor.getTempo() == 20.0 && editor.getCell (0, 15) && ! editor.getCell (0, 16));
+    }
+
+    void testRowsOfChannels()
+    {
+        beginTest ("a word in a sample's name gives a row to a sub-category only where the row's own category can spare it");
+        using C = DrumCategory;
+        PatternSet set;
+
+        for (const auto category : { C::Kick, C::Snare, C::HiHat, C::Cymbal })
+            set.basePatterns[category] = makePattern ("x");
+
+        for (const auto& [name, category] : { std::pair { "Ride", C::Cymbal }, { "Clap", C::Perc }, { "Open Hat", C::HiHat } })
+            set.subcategoryPatterns[name] = { category, name, makePattern ("x") };
+
+        const std::vector<std::tuple<const char*, C, const char*>> kits[] {
+            { { "Nightrider_kick", C::Kick, "Kick" }, { "Nightrider_808", C::Kick, "Kick" }, { "Nightrider_snare", C::Snare, "Snare" },
+              { "Nightrider_hat", C::HiHat, "HiHat" }, { "Nightrider_crash", C::Cymbal, "Cymbal" } },
+            { { "clap", C::Snare, "Snare" }, { "clap 2", C::Other, "Clap" }, { "clap 3", C::Perc, "Clap" } },
+            { { "ride 1", C::Cymbal, "Ride" }, { "crash 1", C::Cymbal, "Cymbal" }, { "909 open hat", C::HiHat, "Open Hat" }, { "tick", C::HiHat, "HiHat" } },
+        };
+
+        for (const auto& kit : kits)
+        {
+            std::vector<SequencerRow> rows;
+
+            for (const auto& [sample, category, channelName] : kit)
+            {
+                auto& row = rows.emplace_back (16, "Row");
+                row.name = sample;
+                row.file = juce::File::getCurrentWorkingDirectory().getChildFile (row.name + ".wav");
+                row.category = category;
+            }
+
+            std::vector<juce::String> played (rows.size());
+
+            for (const auto& channel : findRowsForChannels (set, rows))
+                for (const auto row : channel.rows)
+                    played[(size_t) row] = channel.name;
+
+            for (size_t row = 0; row < rows.size(); ++row)
+                expectEquals (played[row], juce::String (std::get<2> (kit[row])), rows[row].name);
+        }
     }
 };
 
