@@ -21,13 +21,14 @@ struct PatternSlot
     float speed = 1.0f;
     int startCell = 0;
     int cellSpan = 1;
+    float baseCells = 0.0f; ///< the span at speed 1 from which a chosen speed rounded cellSpan; 0 before any choice
 
     bool operator== (const PatternSlot& other) const noexcept
     {
         const auto fieldsOf = [] (const PatternSlot& s)
         {
             return std::tie (s.stemIndex, s.segmentIndex, s.role, s.empty, s.velocity, s.pitch, s.reverse, s.probability,
-                             s.trimStart, s.trimEnd, s.speed, s.startCell, s.cellSpan);
+                             s.trimStart, s.trimEnd, s.speed, s.startCell, s.cellSpan, s.baseCells);
         };
 
         return fieldsOf (*this) == fieldsOf (other);

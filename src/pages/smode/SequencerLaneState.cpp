@@ -19,7 +19,8 @@ namespace
                              { "trimEnd", slot.trimEnd },
                              { "cellSpan", slot.cellSpan },
                              { "startCell", slot.startCell },
-                             { "speed", slot.speed } });
+                             { "speed", slot.speed },
+                             { "baseCells", slot.baseCells } });
     }
 
     PatternSlot slotFromVar (const juce::var& state, int cellsBefore)
@@ -40,6 +41,7 @@ namespace
         slot.trimStart = state["trimStart"];
         slot.trimEnd = state["trimEnd"];
         slot.cellSpan = state["cellSpan"];
+        slot.baseCells = state["baseCells"];
 
         // Slots stored without these two stand end to end, as a shuffle lays them.
         slot.startCell = state.getProperty ("startCell", cellsBefore);

@@ -382,7 +382,7 @@ void SequencerSlotComponent::handleMenuResult (int itemId)
 
     if (const auto speed = findChoice (speeds, itemId))
     {
-        request (onSpeedChanged, slotIndex, *speed, slot.cellSpan);
+        request (onSpeedChanged, slotIndex, *speed);
     }
     else if (itemId == clearItem)
     {

@@ -26,7 +26,7 @@ public:
     std::function<void (int slotIndex, const PatternSlot&)> onSlotChanged;
     std::function<void (int slotIndex, int startCell)> onMoved;
     std::function<void (int slotIndex, int startCell, int cellSpan)> onSpanChanged;
-    std::function<void (int slotIndex, float speed, int baseCells)> onSpeedChanged;
+    std::function<void (int slotIndex, float speed)> onSpeedChanged;
 
     /** The index is -1: the copy has no place in the list yet. */
     std::function<void (int slotIndex, const PatternSlot&)> onCopied;

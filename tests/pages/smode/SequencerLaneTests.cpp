@@ -149,6 +149,27 @@ struct SequencerLaneTests : juce::UnitTest
             expectEquals (arrangement.describe(), juce::String (expected));
         }
 
+        beginTest ("a speed starts from the span at speed 1, however an earlier one was rounded or cut by the lane's end");
+        const std::tuple<int, int, std::vector<int>, const char*> speedCases[] {
+            { 0, 4, { 55, 54 }, "0+3 speed1.5" }, { 0, 4, { 55, 55 }, "0+2 speed2" }, { 0, 4, { 54, 56, 50 }, "0+4" },
+            { 0, 1, { 57, 50 }, "0+1" },          { 12, 4, { 52, 50 }, "12+4" },      { 0, 4, { 55, 20, 50 }, "0+2" }
+        };
+
+        for (const auto& [start, span, itemIds, expected] : speedCases)
+        {
+            Arrangement arrangement;
+            arrangement.put ({ { start, span } });
+
+            for (const auto itemId : itemIds)
+                arrangement.getComponents()[0]->handleMenuResult (itemId);
+
+            expectEquals (arrangement.describe(), juce::String (expected));
+
+            expect (arrangement.model.undo() && deliverPostedMessages());
+            arrangement.getComponents()[0]->handleMenuResult (itemIds.back());
+            expectEquals (arrangement.describe(), juce::String (expected), "after an undo");
+        }
+
         beginTest ("a double click plays the slot and marks it for that long");
         ServiceRegistry registry;
         auto* sampler = new MidiMappingService();
