@@ -31,7 +31,7 @@ constexpr int finerTempoSteps = 8;
 constexpr double leastTempoGain = 1.05;
 constexpr double roundingSeconds = 0.003; // by which a round tempo may move the last beat
 
-/** Hold all hits of a song that count, and keep the cost of an hour's recording in proportion to its length. */
+/** The steepest are enough to fit a tempo by; with all of them the cost would grow with the square of the length. */
 constexpr size_t mostRisesForTempo = 4096;
 
 constexpr double nearlyAsWell = 0.7, sameTempoShare = 0.9; // of how well a part's hits coincide at its own tempo
@@ -233,12 +233,10 @@ double AttackMap::fitTempo (double bpm, double reach) const
     searchRound (best, step / finerTempoSteps, finerTempoSteps);
 
     const auto fitted = bestScore > leastTempoGain * givenScore ? best : bpm;
+    const auto rounded = std::round (2.0 * fitted) / 2.0;
 
-    for (const auto tempo : { best, fitted })
-        if (const auto rounded = std::round (2.0 * tempo) / 2.0; std::abs (rounded - tempo) <= roundingSeconds * bpmPerSecondOfDrift)
-            return rounded;
-
-    return fitted;
+    // A tempo that was too good to be replaced may still be a hair off the round one that fits best.
+    return std::min (std::abs (rounded - fitted), std::abs (rounded - best)) <= roundingSeconds * bpmPerSecondOfDrift ? rounded : fitted;
 }
 
 bool AttackMap::keepsTimeWith (const AttackMap& part, double bpm, double partBpm) const
