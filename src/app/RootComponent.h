@@ -135,6 +135,7 @@ private:
     void showLoadedPreview();
     void handleEditorRequest (const juce::var& payload);
     void updateBrowserTile (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex);
+    void chooseFile (const juce::String& title, const juce::File& startFolder, const juce::String& patterns, int kind, std::function<void (const juce::File&)> useAnswer);
     void chooseSamplesFolder();
     void chooseAudioFile (const juce::File& folder);
 
@@ -233,6 +234,7 @@ private:
     bool mentorVisited_ = false;
     NotificationButton notificationButton_;
     std::unique_ptr<UpdateDialog> updateDialog_;
+    std::unique_ptr<juce::FileChooser> chooser_;
 
     Subscriptions subscriptions_;
     Subscriptions smodeSubscriptions_; // for as long as one workflow runs

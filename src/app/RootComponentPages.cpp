@@ -138,12 +138,12 @@ void RootComponent::handleEditorRequest (const juce::var& payload)
 }
 
 //==============================================================================
-/** The chooser lives until its answer has been used. */
-static void chooseFile (const juce::String& title, const juce::File& startFolder, const juce::String& patterns, int kind, std::function<void (const juce::File&)> useAnswer)
+// The window owns the chooser: one that is still open when the framework shuts down crashes it.
+void RootComponent::chooseFile (const juce::String& title, const juce::File& startFolder, const juce::String& patterns, int kind, std::function<void (const juce::File&)> useAnswer)
 {
-    auto chooser = std::make_shared<juce::FileChooser> (title, startFolder, patterns, true);
-    chooser->launchAsync (juce::FileBrowserComponent::openMode | kind,
-                          [chooser, useAnswer = std::move (useAnswer)] (const juce::FileChooser&) { useAnswer (chooser->getResult()); });
+    chooser_ = std::make_unique<juce::FileChooser> (title, startFolder, patterns, true);
+    chooser_->launchAsync (juce::FileBrowserComponent::openMode | kind,
+                           [useAnswer = std::move (useAnswer)] (const juce::FileChooser& chooser) { useAnswer (chooser.getResult()); });
 }
 
 void RootComponent::chooseSamplesFolder()

@@ -336,13 +336,13 @@ void SampleBrowserPage::showMenu (juce::PopupMenu menu, const juce::PopupMenu::O
 
 void SampleBrowserPage::chooseFolder (const juce::String& title, const juce::File& startFolder, std::function<void (const juce::File&)> onChosen)
 {
-    auto chooser = std::make_shared<juce::FileChooser> (title, startFolder);
-    chooser->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectDirectories,
-                          [chooser, alive = alive_.token(), answer = std::move (onChosen)] (const juce::FileChooser&)
-                          {
-                              if (alive)
-                                  answer (chooser->getResult());
-                          });
+    chooser_ = std::make_unique<juce::FileChooser> (title, startFolder);
+    chooser_->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectDirectories,
+                           [alive = alive_.token(), answer = std::move (onChosen)] (const juce::FileChooser& chooser)
+                           {
+                               if (alive)
+                                   answer (chooser.getResult());
+                           });
 }
 
 void SampleBrowserPage::askForName (const TextQuestion& question, std::function<void (const juce::String&)> onEntered)

@@ -827,6 +827,7 @@ protected:
     inline static std::vector<SampleBrowserPage*> livingPages_;
     std::unique_ptr<ScopedStateBinding> stepSequencerBinding_, sampleBrowserBinding_;
     Subscriptions subscriptions_, hostTempoSubscription_;
+    std::unique_ptr<juce::FileChooser> chooser_;
     Liveness alive_;
 
     // Last, so that their threads end first.
