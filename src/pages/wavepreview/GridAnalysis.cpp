@@ -31,7 +31,7 @@ struct Bars
     Bars (const BeatGridInfo& grid, Span selected)
         : selection (selected),
           seconds (getBarSeconds (grid)),
-          firstLine (grid.downbeatTime + findFirstLine (grid, seconds, selected.getStart()) * seconds),
+          firstLine (grid.downbeatTime + findFirstLineIndex (grid, seconds, selected.getStart()) * seconds),
           count ((int) std::floor ((selected.getEnd() - firstLine) / seconds + barShortfall))
     {
     }
@@ -92,19 +92,18 @@ std::vector<LoopBoundary> detectLoops (const PreviewAudio& audio, const BeatGrid
 /** The runs of bars in which the drums play. The rests behind one fill up its last phrase, if it plays half of that. */
 std::vector<juce::Range<int>> findPassages (const PreviewAudio& audio, const Bars& bars)
 {
-    const auto peakOf = [&] (Span span)
-    {
-        const auto extremes = audio.getLevel (span).extremes;
-        return std::max (-extremes.getStart(), extremes.getEnd());
-    };
+    const auto silence = silentShare * audio.getLevel (bars.selection).getPeak();
 
-    const auto silence = silentShare * peakOf (bars.selection);
+    const auto isSilent = [&] (int bar)
+    {
+        const auto span = bars.getSpan (bar, bar + 1);
+        return audio.getLevel (span.withEnd (span.getEnd() - earlyHitSeconds)).getPeak() <= silence;
+    };
 
     const auto skipBars = [&] (int bar, bool silent)
     {
-        for (; bar < bars.count; ++bar)
-            if (const auto span = bars.getSpan (bar, bar + 1); (peakOf (span.withEnd (span.getEnd() - earlyHitSeconds)) <= silence) != silent)
-                break;
+        while (bar < bars.count && isSilent (bar) == silent)
+            ++bar;
 
         return bar;
     };
@@ -185,7 +184,7 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
         finding.secondConfidence = odf.confidence;
     }
 
-    grid.downbeatTime = findFirstBarLine (grid, finding.attacks->findDownbeat (grid.bpmResult.bpm).value_or (0.0));
+    grid.downbeatTime = wrapIntoFirstBar (grid, finding.attacks->findDownbeat (grid.bpmResult.bpm).value_or (0.0));
     grid.loops = hasOdf ? takeOdfLoops (odf, grid) : findLoops (audio, grid, { 0.0, grid.audioLength });
     grid.recalculateBeats();
     return finding;
@@ -208,13 +207,13 @@ std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridIn
     return loops;
 }
 
-double findFirstLine (const BeatGridInfo& grid, double spacingSeconds, double selectionStart)
+double findFirstLineIndex (const BeatGridInfo& grid, double spacingSeconds, double selectionStart)
 {
     const auto tolerance = selectionStart > 0.0 ? gridToleranceSeconds : AttackMap::cutToleranceSeconds;
     return std::ceil ((selectionStart - tolerance - grid.downbeatTime) / spacingSeconds);
 }
 
-double findFirstBarLine (const BeatGridInfo& grid, double barLine)
+double wrapIntoFirstBar (const BeatGridInfo& grid, double barLine)
 {
     const auto bar = getBarSeconds (grid);
     return barLine - bar * std::floor ((barLine + AttackMap::cutToleranceSeconds) / bar);

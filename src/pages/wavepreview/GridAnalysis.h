@@ -49,11 +49,11 @@ inline double getBarSeconds (const BeatGridInfo& grid) { return grid.beatsPerBar
 */
 constexpr double gridToleranceSeconds = 0.003;
 
-/** Of the lines that stand this far apart from the downbeat on, the number of the first in a selection. */
-double findFirstLine (const BeatGridInfo& grid, double spacingSeconds, double selectionStart);
+/** The first line in a selection, of lines this far apart that count from 0 at the downbeat. */
+double findFirstLineIndex (const BeatGridInfo& grid, double spacingSeconds, double selectionStart);
 
-/** Any bar line's second in, that of the first out. It may lie a little below 0, where the file was cut on it. */
-double findFirstBarLine (const BeatGridInfo& grid, double barLine);
+/** Moves a bar line by whole bars to the file's first, which may lie a little below 0 where the file was cut on it. */
+double wrapIntoFirstBar (const BeatGridInfo& grid, double barLine);
 
 /** Counts the bars of the loops through from 0. */
 void numberBars (std::vector<LoopBoundary>& loops);

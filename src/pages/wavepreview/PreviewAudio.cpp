@@ -33,7 +33,7 @@ PreviewAudio::PreviewAudio (LoadedAudio decoded) : audio (std::move (decoded))
     {
         length = std::min (framesPerRow, numFrames - start);
         table.push_back (measure ({ start, start + length }));
-        peak = std::max ({ peak, -table.back().extremes.getStart(), table.back().extremes.getEnd() });
+        peak = std::max (peak, table.back().getPeak());
     }
 }
 

@@ -14,6 +14,8 @@ class PreviewAudio
 public:
     struct Level
     {
+        float getPeak() const noexcept { return std::max (-extremes.getStart(), extremes.getEnd()); }
+
         juce::Range<float> extremes;
         float meanSquare = 0.0f;
     };

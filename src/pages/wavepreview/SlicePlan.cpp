@@ -169,7 +169,7 @@ void SlicePlan::fitDownbeat()
 
 void SlicePlan::gridChanged()
 {
-    beatGrid_.downbeatTime = findFirstBarLine (beatGrid_, beatGrid_.downbeatTime);
+    beatGrid_.downbeatTime = wrapIntoFirstBar (beatGrid_, beatGrid_.downbeatTime);
     beatGrid_.recalculateBeats();
     loopsAreStale = true;
     layPoints();
@@ -196,7 +196,7 @@ void SlicePlan::layPoints()
 
     points.clear();
 
-    for (auto index = findFirstLine (beatGrid_, unit, lockedSelectionStart_); pointAt (index) < lockedSelectionEnd_ - shortestLastSliceSeconds; ++index)
+    for (auto index = findFirstLineIndex (beatGrid_, unit, lockedSelectionStart_); pointAt (index) < lockedSelectionEnd_ - shortestLastSliceSeconds; ++index)
         points.push_back (std::max (lockedSelectionStart_, pointAt (index)));
 
     if (points.empty())
@@ -285,7 +285,7 @@ BeatGridInfo SlicePlan::getExportedGrid (double speed) const
 
     auto grid = beatGrid_;
     grid.bpmResult.bpm = (float) (grid.bpmResult.bpm * speed);
-    grid.downbeatTime = findFirstBarLine (grid, atSpeed (grid.downbeatTime));
+    grid.downbeatTime = wrapIntoFirstBar (grid, atSpeed (grid.downbeatTime));
     grid.audioLength = atSpeed (grid.audioLength);
     grid.selectionOffset = lockedSelectionStart_;
 

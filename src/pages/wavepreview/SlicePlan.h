@@ -109,7 +109,8 @@ private:
     std::shared_ptr<const AttackMap> attacks;
     double wholeFileBpm = 0.0; ///< As fitted; what the fit of a part starts from.
     bool locked = false, isSetByHand = false, keepsDownbeat = false, loopsAreStale = false;
-    bool followsPart = false, fitIsStale = false;
+    bool followsPart = false; ///< The grid is fitted to the selection's hits, not to the whole file's.
+    bool fitIsStale = false;
 };
 
 } // namespace kv5
