@@ -7,7 +7,7 @@ namespace
 {
 constexpr int numSamples = 10000;
 
-/** Links to one sample of half a second, with long names and colours as after an analysis. */
+/** Links to one sample of half a second, with long names, and with colours and frequencies as after an analysis. */
 void showLargeFolder (kv5::BrowserFixture& browser)
 {
     const auto sample = browser.addSample ("source.wav", signals::kick());
@@ -17,7 +17,7 @@ void showLargeFolder (kv5::BrowserFixture& browser)
     {
         files.push_back (browser.folder.getChildFile ("A Song With A Long Title " + juce::String (i / 50) + "_slice_" + juce::String (i) + ".wav"));
         sample.createSymbolicLink (files.back(), true);
-        browser.page->eqWaveColorsByPath_[files.back().getFullPathName()] = juce::Colour::fromHSV ((float) (i % 24) / 24.0f, 1.0f, 1.0f, 1.0f);
+        browser.page->markings_.rememberAnalysis (files.back().getFullPathName(), { 20.0f + (float) i, juce::Colour::fromHSV ((float) (i % 24) / 24.0f, 1.0f, 1.0f, 1.0f) });
     }
 
     browser.show (files);
@@ -39,10 +39,6 @@ void browserFilterMove (benchmark::State& state)
     kv5::BrowserFixture browser;
     showLargeFolder (browser);
     const juce::Range<float> rangesHz[] = { { 20.0f, 9020.0f }, { 1020.0f, 20000.0f } };
-
-    for (int i = 0; i < numSamples; ++i)
-        browser.page->analysisCache_[browser.page->files_[i].getFullPathName()].frequency = 20.0f + (float) i;
-
     browser.page->refillChartFromCache();
     auto move = 0;
 
@@ -60,10 +56,7 @@ void browserClassifyOne (benchmark::State& state)
     showLargeFolder (browser);
 
     for (const auto& file : browser.page->files_)
-    {
-        browser.page->manuallyClassifiedPaths_.insert (file.getFullPathName());
-        browser.page->manualCategoryOverridesByPath_[file.getFullPathName()] = (int) kv5::DrumCategory::Kick;
-    }
+        browser.page->markings_.setManualCategory (file.getFullPathName(), kv5::DrumCategory::Kick, kv5::DrumColors::Kick);
 
     auto index = 0;
 
@@ -78,8 +71,8 @@ void browserKnownFolderAnalysis (benchmark::State& state)
     showLargeFolder (browser);
 
     for (const auto& file : browser.page->files_)
-        browser.page->analysisCache_[file.getFullPathName()] = { 60.0f, kv5::DrumColors::Kick, {}, false, file.getLastModificationTime().toMilliseconds(), file.getSize(), false,
-                                                                 kv5::ml::DrumFeatures() };
+        browser.page->markings_.rememberAnalysis (file.getFullPathName(), { 60.0f, kv5::DrumColors::Kick, {}, false, file.getLastModificationTime().toMilliseconds(),
+                                                                            file.getSize(), false, kv5::ml::DrumFeatures() });
 
     for (int i = 0; i < 50 * state.range (0); ++i)
         kv5::ml::DrumMLClassifier::getInstance().recordCorrection (kv5::ml::DrumFeatures { 40.0f * (float) i }, (kv5::DrumCategory) (i % 6), {});

@@ -31,22 +31,19 @@ public:
     using Page::exportSelectedButton_, Page::exportToLibraryButton_, Page::midiLearnOverlay_;
     using Page::polyButton_, Page::sampleTriggerButton_, Page::loopTriggerButton_, Page::previewLoopToggle_, Page::dawSyncToggle_;
 
-    using Page::libraryMode_, Page::folderTreeView_, Page::folderTreeRoot_, Page::folderTreeToggleButton_, Page::addFolderButton_;
-    using Page::libraryFolders_, Page::folderCache_, Page::folderCategoryColors_, Page::lastMoveTargetFolder_;
+    using Page::libraryMode_, Page::folderTreeView_, Page::folderTreeToggleButton_, Page::addFolderButton_;
+    using Page::libraryFolders_, Page::folderListings_, Page::lastMoveTargetFolder_;
 
-    using Page::files_, Page::editedFilesByIndex_, Page::selectedIndices_, Page::silentIndices_, Page::visibleIndices_;
-    using Page::showSelectedOnly_, Page::hasFrequencyFilter_, Page::frequencyFilterIndices_, Page::excludedColours_, Page::songFilter_;
-    using Page::gridViewport_, Page::gridContent_, Page::tiles_, Page::currentPage_, Page::pageCount_, Page::progressiveBuildActive_;
+    using Page::files_, Page::edits_, Page::pages_, Page::songFilter_;
+    using Page::gridViewport_, Page::gridContent_, Page::tiles_, Page::progressiveBuildActive_;
 
-    using Page::eqWaveColorsByPath_, Page::manuallyClassifiedPaths_, Page::manualCategoryOverridesByPath_, Page::mlResultsByPath_;
-    using Page::findStandIn;
-    using Page::analysisCache_, Page::eqDivider_, Page::analysisUnfinished_, Page::refillChartFromCache;
+    using Page::markings_, Page::findStandIn, Page::eqDivider_, Page::analysisUnfinished_, Page::refillChartFromCache;
 
-    using Page::previewCache_, Page::playback_, Page::trimBackups_, Page::oneShots_, Page::rewriteSample, Page::checkSamplesInUse;
+    using Page::previewCache_, Page::playback_, Page::sound_, Page::checkSamplesInUse;
 
     using Page::engineColors_, Page::expandedIndex_, Page::sequencerHeight_, Page::stepSequencer_;
-    using Page::listingWorker_, Page::eqProcessor_, Page::classificationWorker_, Page::learnWorker_, Page::fileWorker_;
-    using Page::replaceListing, Page::followMovedFiles, Page::copyMarkings;
+    using Page::listingWorker_, Page::analyser_, Page::learnWorker_, Page::fileWorker_;
+    using Page::replaceListing, Page::followMovedFiles;
 
     struct Message
     {
@@ -143,6 +140,14 @@ private:
     void showLearnDialog (std::unique_ptr<PatternPreviewDialog> dialog) override { learnDialog = std::move (dialog); }
 };
 
+/** As the analysis of a sample of that kind. */
+inline SampleAnalysis analysisOf (DrumAnalyzer::DrumSubType subType)
+{
+    SampleAnalysis analysis;
+    analysis.subType = subType;
+    return analysis;
+}
+
 //==============================================================================
 /** A sample browser, 1200 by 800 in size, over a bus, a sampler, an output without hardware and a folder of its own.
     The browser's settings and caches, and what it taught the classifier, are wiped before and after.
@@ -224,7 +229,7 @@ public:
     {
         const auto isIdle = [this]
         {
-            return ! (page->listingWorker_.isBusy() || page->eqProcessor_.isBusy() || page->classificationWorker_.isBusy() || page->fileWorker_.isBusy()
+            return ! (page->listingWorker_.isBusy() || page->analyser_.isBusy() || page->fileWorker_.isBusy()
                       || page->learnWorker_.isBusy());
         };
 
@@ -237,6 +242,14 @@ public:
     {
         page->replaceListing ({ files.data(), (int) files.size() });
         page->refreshGrid();
+    }
+
+    /** Gives the sample an edit of 100 silent frames and returns the file that stands in for it. */
+    juce::File edit (const juce::File& sample)
+    {
+        page->updateSampleAudio (-1, juce::AudioBuffer<float> (1, 100), sample.getFullPathName());
+        finishWork();
+        return page->shownVersionOf (sample);
     }
 
     /** Null when the sample isn't on the current page. */

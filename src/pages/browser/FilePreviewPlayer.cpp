@@ -30,7 +30,7 @@ juce::Result FilePreviewPlayer::play (const juce::File& fileToPlay)
 
     file = fileToPlay;
     readingThread.startThread();
-    voice = std::make_unique<SampleBrowserPage::OneShot> (std::make_unique<SampleStream> (file, readingThread));
+    voice = std::make_unique<OneShot> (std::make_unique<SampleStream> (file, readingThread));
     player.setSource (voice.get());
     output->addAudioCallback (&player);
     startTimerHz (10);

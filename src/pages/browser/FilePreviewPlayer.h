@@ -26,7 +26,7 @@ private:
     void timerCallback() override;
 
     juce::TimeSliceThread readingThread { "FilePreview" };
-    std::unique_ptr<SampleBrowserPage::OneShot> voice;
+    std::unique_ptr<OneShot> voice;
     juce::AudioSourcePlayer player;
     juce::File file;
 

@@ -4,8 +4,6 @@
 namespace kv5
 {
 
-using OneShot = SampleBrowserPage::OneShot;
-
 static constexpr double stopRampSeconds = 0.005;
 
 static juce::Range<int> playableFramesOf (const OneShot::Sound& sound)

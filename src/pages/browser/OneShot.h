@@ -1,7 +1,7 @@
 #pragma once
 
+#include "audio/SamplePreviewCache.h"
 #include "audio/SampleStream.h"
-#include "pages/browser/SampleBrowserPage.h"
 
 namespace kv5
 {
@@ -10,7 +10,7 @@ namespace kv5
 
     The callback neither locks nor allocates. The atomics may be used on any thread.
 */
-class SampleBrowserPage::OneShot : public juce::AudioSource
+class OneShot : public juce::AudioSource
 {
 public:
     struct Sound

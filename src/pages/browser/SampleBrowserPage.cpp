@@ -6,14 +6,10 @@
 #include "core/Text.h"
 #include "audio/AudioFormats.h"
 #include "audio/MidiMappingService.h"
-#include "audio/SequencerAudioSource.h"
 #include "ui/ProgressWindow.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/BrowserColours.h"
-#include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/EqDividerComponent.h"
-#include "pages/browser/FolderTreeItem.h"
-#include "pages/browser/OneShot.h"
 #include "pages/browser/SampleTile.h"
 
 namespace kv5
@@ -30,15 +26,15 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
     setOpaque (true);
     setWantsKeyboardFocus (true);
     registerAudioFormats (formatManager_);
-    previewThread_.startThread();
 
     previewCache_ = std::make_unique<SamplePreviewCache> (formatManager_, previewCacheConfig);
     previewCache_->addListener (this);
     logLine ("Sample preview cache initialized");
 
+    connectParts();
     addModeControls();
-    setupFolderTreeView();
     addLibraryControls();
+    setupFolderTreeView();
 
     addAndMakeVisible (homeButton_);
     homeButton_.onClick = [this] { juce::NullCheckedInvocation::invoke (onBack); };
@@ -49,7 +45,7 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
     addChildComponent (silenceLabel_);
     silenceLabel_.setJustificationType (juce::Justification::centred);
 
-    buildAudioChain();
+    ensureAudioReady();
     createSequencer();
     createFrequencyChart();
     loadAnalysisCacheFromDisk();
@@ -75,19 +71,20 @@ SampleBrowserPage::~SampleBrowserPage()
     alive_.expire();
     livingPages_.erase (std::find (livingPages_.begin(), livingPages_.end(), this));
 
-    finishPendingTransfers();
-    folderTreeView_->setRootItem (nullptr);
+    if (segmentationProgress_ != nullptr)
+        segmentationProgress_->cancelled = true;
+
+    transfers_.finishPendingTransfers();
 
     previewCache_->removeListener (this);
     cleanupTrimBackups();
-    deleteEditedCopies();
+    edits_.deleteEditedCopies();
     stopTimer();
 
-    if (eqProcessor_.isBusy())
+    if (analyser_.isAnalysisRunning())
         logTeardown ("Stopping EQ processor thread");
 
-    stopAnalysis();
-    previewThread_.stopThread (-1); // with a time limit the framework would kill it
+    analyser_.stopAnalysis();
     subscriptions_.clear();
     hostTempoSubscription_.clear();
 
@@ -99,6 +96,32 @@ SampleBrowserPage::~SampleBrowserPage()
 }
 
 //==============================================================================
+void SampleBrowserPage::connectParts()
+{
+    edits_.onChanged = [this] (const juce::File& sample) { refreshSample (sample); };
+    edits_.onFailed = [this] (const juce::String& title, const juce::String& reason) { showMessage (juce::MessageBoxIconType::WarningIcon, title, reason); };
+    edits_.onCopyDeleted = [&cache = *previewCache_] (const juce::File& copy) { cache.invalidateFile (copy); };
+
+    analyser_.onAnalysed = [this] (int index, bool isSilent)
+    {
+        if (isSilent)
+            pages_.silentIndices_.insert (index);
+        else
+            pages_.silentIndices_.erase (index);
+
+        showMarkings (index);
+    };
+
+    analyser_.onListingDone = [this] { finishAnalysis(); };
+    analyser_.onMarked = [this] (const std::unordered_set<juce::String>& paths) { showMarkingsOfPaths (paths); };
+    analyser_.onCorrectionsForgotten = [this] { analyser_.refreshLearnedCategories (files_); };
+
+    folderTreeView_.getFolderColour = [this] (const juce::File& folder) { return markings_.getFolderColour (folder); };
+    folderTreeView_.onFolderSelected = [this] (const juce::File& folder) { onLibraryFolderSelected (folder); };
+    folderTreeView_.onRightClick = [this] (const juce::MouseEvent& event, const juce::File& folder) { showLibraryContextMenu (event, folder); };
+    folderTreeView_.onFilesDroppedOnFolder = [this] (const auto& paths, const auto& target, bool move) { handleFilesDroppedOnFolder (paths, target, move); };
+}
+
 void SampleBrowserPage::addModeControls()
 {
     for (auto* label : { &batchLabel_, &selectionLabel_ })
@@ -128,6 +151,9 @@ void SampleBrowserPage::addModeControls()
 
 void SampleBrowserPage::addLibraryControls()
 {
+    addChildComponent (folderTreeView_, 0); // behind the maximised sequencer
+    folderTreeView_.addMouseListener (this, true);
+
     for (auto* button : { &folderTreeToggleButton_, &addFolderButton_ })
     {
         addChildComponent (button);
@@ -284,15 +310,15 @@ void SampleBrowserPage::mouseDown (const juce::MouseEvent& event)
     logLine ("mouseDown: libraryMode=" + yesOrNo (libraryMode_) + " isPopup=" + yesOrNo (event.mods.isPopupMenu())
              + " isRightButton=" + yesOrNo (event.mods.isRightButtonDown()));
 
-    if (! event.mods.isPopupMenu() || ! libraryMode_ || folderTreeView_ == nullptr || ! folderTreeView_->isVisible())
+    if (! event.mods.isPopupMenu() || ! libraryMode_ || ! folderTreeView_.isVisible())
         return;
 
-    const auto position = event.getEventRelativeTo (folderTreeView_.get()).getPosition();
+    const auto position = event.getEventRelativeTo (&folderTreeView_).getPosition();
 
-    if (! folderTreeView_->getLocalBounds().contains (position))
+    if (! folderTreeView_.getLocalBounds().contains (position))
         return;
 
-    if (folderTreeView_->getItemAt (position.y) != nullptr)
+    if (folderTreeView_.getItemAt (position.y) != nullptr)
     {
         logLine ("Right-click on tree item - letting FolderTreeItem handle it");
         return;

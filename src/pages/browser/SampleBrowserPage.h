@@ -3,7 +3,6 @@
 #include "core/AppState.h"
 #include "core/Subscriptions.h"
 #include "core/Worker.h"
-#include "audio/SamplePreviewCache.h"
 #include "ui/FallbackTooltipWindow.h"
 #include "ui/HeldKeys.h"
 #include "ui/TextQuestion.h"
@@ -11,38 +10,45 @@
 #include "classification/DrumCategory.h"
 #include "variations/VariationManager.h"
 #include "sequencer/OncePerSecond.h"
-#include "pages/browser/FileTransfer.h"
-#include "pages/browser/LearnedCategory.h"
-#include "pages/browser/SampleAnalysis.h"
-#include "pages/browser/StoredClassifications.h"
+#include "pages/browser/FolderListings.h"
+#include "pages/browser/LibraryTree.h"
+#include "pages/browser/PreviewChain.h"
+#include "pages/browser/SampleAnalyser.h"
+#include "pages/browser/SampleEdits.h"
+#include "pages/browser/SampleMarkings.h"
+#include "pages/browser/SamplePages.h"
+#include "pages/browser/SampleSongs.h"
+#include "pages/browser/SeenSamples.h"
+#include "pages/browser/TilePlayback.h"
+#include "pages/browser/TransferQueue.h"
 
-#include <future>
 #include <set>
 #include <unordered_set>
 
 namespace kv5
 {
 
-class DroppableTreeView;
 class EqDividerComponent;
-class FolderTreeItem;
 class MidiMappingService;
 class PatternPreviewDialog;
-class SequencerAudioSource;
 class StepSequencerComponent;
 class VariationExpansionGrid;
 struct BrowserLayout;
-struct CustomCategory;
 struct JobProgress;
 struct StepData;
 
 /** Shows the samples of a folder, or of the drum library, as pages of twenty tiles to play, sort, trim and export.
 
+    The page holds the listing, the controls and the tiles, and asks the user. What needs no widget is the matter of its
+    parts: SampleMarkings knows the samples' categories and colours, SampleAnalyser finds them, SampleEdits changes their
+    audio, SamplePages deals them to the pages and PreviewChain plays them. SampleSongs, FolderListings, SeenSamples and
+    TransferQueue are smaller. None of them knows the page: their news comes through callbacks, which connectParts() sets.
+
     A sample index is a position in files_. It holds only until replaceListing(), so whatever waits for a dialog
     or a worker keeps the file and asks indexOfFile() afterwards. What should outlast a listing is kept by path.
 
-    Each section below names the SampleBrowserPage<Theme>.cpp that holds it. Message thread only: the workers at the
-    end are given copies and post their results.
+    Each section below names the SampleBrowserPage<Theme>.cpp that holds it. Message thread only: workers are given
+    copies and post their results.
 */
 class SampleBrowserPage : public juce::Component,
                           public juce::Timer,
@@ -50,32 +56,11 @@ class SampleBrowserPage : public juce::Component,
 {
 public:
     class Tile;
-    class OneShot;
 
+    using OneShot = kv5::OneShot;
     using AnalysisCacheEntry = SampleAnalysis;
     using MLClassificationData = LearnedCategory;
-
-    /** The audio files below a library folder, as they were at the folder's modification time. */
-    struct FolderCacheEntry
-    {
-        juce::StringArray files;
-        juce::int64 modTime = 0; ///< In milliseconds since 1970.
-        int fileCount = 0;
-    };
-
-    /** The sample whose tile shows a preview's progress, and the one on which the last preview fades. */
-    struct PlaybackState
-    {
-        bool playing = false;
-        int playingIndex = -1;
-        float progress = 0.0f;
-        bool fading = false;
-        int fadingIndex = -1;
-        float fadeStartPosition = 0.0f;
-        float fadeLevel = 1.0f;
-        double startSeconds = 0.0;
-        std::optional<double> durationSeconds; ///< Of a pad, which is followed by the clock. A preview tells where it is.
-    };
+    using FolderCacheEntry = FolderListings::Entry;
 
     //==============================================================================
     // The shell: construction, controls, keys and mouse, notices (SampleBrowserPage.cpp)
@@ -114,10 +99,10 @@ public:
     int indexOfFile (const juce::File& file) const;
 
     /** The edited copy of a sample where there is one, else the sample. */
-    juce::File shownFile (int index) const;
+    juce::File shownFile (int index) const { return shownVersionOf (files_[index]); }
 
     /** The same for a sample that may not be listed. */
-    juce::File shownVersionOf (const juce::File& sample) const;
+    juce::File shownVersionOf (const juce::File& sample) const { return edits_.shownVersionOf (sample); }
 
     //==============================================================================
     // Grid: the visible set, its pages and their tiles
@@ -172,7 +157,7 @@ public:
     juce::Colour getSongColor (const juce::String& songName);
 
     /** In the order of their registration. */
-    std::vector<juce::String> getUniqueSongNames() const;
+    std::vector<juce::String> getUniqueSongNames() const { return songs_.getUniqueSongNames(); }
     void showSelectBySongMenu();
     void filterBySongName (const juce::String& songName);
     void clearSongFilter();
@@ -225,7 +210,7 @@ public:
     bool hasTrimBackup (int index) const;
     void applyTrim (int index);
     void undoTrim (int index);
-    void cleanupTrimBackups();
+    void cleanupTrimBackups() { edits_.cleanupTrimBackups(); }
 
     /** Keeps an edit as a temporary copy that stands in for the sample; one that changes nothing only ends the edit
         before it. The path decides which sample is meant.
@@ -240,8 +225,8 @@ public:
     void toggleLibraryMode();
     void setupFolderTreeView();
     void rebuildLibraryTree();
-    void applyFolderColorsToTree();
-    FolderTreeItem* findFolderTreeItem (const juce::File& folder);
+    void applyFolderColorsToTree() { folderTreeView_.recolour(); }
+    FolderTreeItem* findFolderTreeItem (const juce::File& folder) { return folderTreeView_.findItem (folder); }
 
     /** A transparent or grey colour takes the mark away. */
     void setFolderCategoryColor (const juce::File& folder, const juce::Colour& colour);
@@ -261,11 +246,11 @@ public:
     void showLibraryContextMenu (const juce::MouseEvent& event, const juce::File& folder);
 
     //==============================================================================
-    // FolderCache: the listings of library folders, kept between runs
+    // What is kept of library folders between runs
 
-    juce::File getFolderCacheFile() const;
-    void loadFolderCacheFromDisk();
-    void saveFolderCacheToDisk();
+    juce::File getFolderCacheFile() const { return FolderListings::getStore(); }
+    void loadFolderCacheFromDisk() { folderListings_.load(); }
+    void saveFolderCacheToDisk() { folderListings_.save(); }
 
     //==============================================================================
     // Moves: samples into other folders, by menu or by a drop on the tree. Like exports, they end later, on the file worker.
@@ -281,8 +266,8 @@ public:
     void startProgressiveEqDividerLoading();
 
     /** Returns at once. An analysis that is started meanwhile waits for the cache. */
-    void loadAnalysisCacheFromDisk();
-    void logMLStatus();
+    void loadAnalysisCacheFromDisk() { analyser_.loadAnalysisCacheFromDisk(); }
+    void logMLStatus() { analyser_.logMLStatus(); }
 
     //==============================================================================
     // Classify: categories given by hand. Other means back to automatic; the colour follows from the category.
@@ -368,6 +353,7 @@ protected:
 
     //==============================================================================
     // Shell
+    void connectParts();
     void addModeControls();
     void addLibraryControls();
     void addPreviewControls();
@@ -392,26 +378,8 @@ protected:
     void showLoadedFolder (juce::Array<juce::File> files, int loadId);
     void hideLibrary();
 
-    // Markings: what is known of a sample by its path
-    /** Gives a copy the manual category and the colour of its source. Saves nothing. */
-    void copyMarkings (const juce::File& source, const juce::File& copy);
-
-    /** After files were moved, each from the first path to the second: all that the page keeps by path follows here,
-        as SampleMover has seen to what the disk keeps. Saves nothing and leaves the tiles as they are.
-    */
-    void followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves);
-    void applyStoredMarkings (Tile& tile) const;
-
     // Grid
-    /** The positions in visibleIndices_ that the current page shows. */
-    juce::Range<int> getPageRange() const;
-    std::vector<int> getIndicesOnPage() const;
-    bool passesFilters (int index) const;
-    void redistributeForVisualParity();
     void turnPage (int step);
-
-    /** Leaves the tiles as they are, and the page too when the sample is filtered out. */
-    void turnToPageOf (int index);
 
     /** updateVisible(), but what the user is working on stays on the current page, and a trim under the mouse. */
     void dealAroundWorkInProgress();
@@ -441,30 +409,19 @@ protected:
     // Songs
     void setSongFilter (const juce::String& songName);
     void forgetSongs();
-    void tagWithSong (Tile& tile);
 
     // State
     void bindViewState();
     void restoreView (const std::set<juce::String>& selectedPaths, bool selectedOnly, const juce::String& expandedPath);
 
     // Audio
-    void buildAudioChain();
-
-    /** Connects the chain. False without a device: a voice would wait, and sound out of the blue when one is plugged in. */
+    /** Connects the chain. False when nobody would hear it. */
     bool canBeHeard();
-    double getOutputRate() const;
 
     /** From the cache; else from the disk, and the cache is asked to load it. The delay is in frames of the output. */
-    std::unique_ptr<OneShot> makeVoice (const juce::File& file, float gain = 1.0f, float pan = 0.5f, int startDelay = 0);
-
-    /** The voice lives until it has finished or, as the oldest of too many, makes room. */
-    OneShot& startVoice (std::unique_ptr<OneShot> voice);
-    void removeVoice (size_t position);
-    void removeFinishedVoices();
+    std::shared_ptr<OneShot> makeVoice (const juce::File& file, float gain = 1.0f, float pan = 0.5f, int startDelay = 0);
     void beginPreview (const juce::File& file);
     void endPreview();
-    void showAsPlaying (int index, std::optional<double> durationSeconds);
-    void fadeOutPlayingTile();
     void previewLoopChanged();
     void dawSyncChanged();
 
@@ -481,38 +438,6 @@ protected:
     void handlePadStopped (const juce::var& payload);
 
     // Edits
-    struct TrimBackup
-    {
-        juce::File copy;
-        FileVersion leftByTrim;
-    };
-
-    /** A path that is absent keeps the version last seen: its drive may come back. */
-    struct SeenVersion
-    {
-        SeenVersion updatedTo (const FileVersion& present) const { return { present.exists() ? present : version, ! present.exists() }; }
-
-        FileVersion version;
-        bool isAbsent = false;
-    };
-
-    bool canUndoTrimOf (const juce::File& file) const;
-
-    /** Runs the change on the file worker and tells onEnded whether it was made. Then the sample is refreshed, or the
-        user is told why not.
-    */
-    void changeSample (const juce::File& sample, const juce::String& failureTitle, std::function<juce::Result()> change, std::function<void (bool)> onEnded);
-
-    /** Such a change: replaces the file once the new content is complete, in the format and bit depth it had.
-        What it held stays beside it as a ".bak" copy, unless that is only what the last such change wrote.
-        An edit that the sample shows ends with it, in the editor too, which would else apply it a second time.
-    */
-    void rewriteSample (const juce::File& file, juce::AudioBuffer<float> buffer, double sampleRate);
-
-    /** The sample stands for itself again, at the next refreshSample(). */
-    void dropEditedCopy (const juce::File& sample);
-    void deleteEditedCopy (const juce::File& copy);
-    void deleteEditedCopies();
     void forgetAudioOf (const juce::File& file);
 
     /** Refreshes those samples of tiles, rows, locked notes and edits that another program has changed since the last
@@ -530,9 +455,7 @@ protected:
     // Library
     void showLibrary();
     void returnToSamples();
-
-    /** Changes only that folder's entry: the list also holds those that aren't shown because their drive is away. */
-    void storeLibraryFolder (const juce::File& folder, bool isListed);
+    void storeFolder (const juce::File& folder, bool isListed);
     void showLibraryListing (const juce::File& folder, juce::Array<juce::File> files);
 
     /** Lists the files with no filter on them. Leaves building the grid to the caller. */
@@ -543,40 +466,20 @@ protected:
     void askForNewFolder (const juce::File& parent);
     void createFolder (const juce::File& parent, const juce::String& name);
 
-    // FolderCache
-    /** Empty unless the listing is of that time and all its files still exist. */
-    juce::Array<juce::File> findCachedListing (const juce::File& folder, juce::int64 modTime) const;
-    void cacheListing (const juce::File& folder, juce::int64 modTime, const juce::Array<juce::File>& files);
-
-    /** And those of all folders above them, whose times don't tell of the change. */
-    void forgetListingsOf (const std::set<juce::File>& changedFolders);
-    void forgetListingsChangedBy (const TransferReport& report);
-    void writeFolderCache();
-
     // Moves
-    using TransferHandler = std::function<void (const TransferReport&)>;
-
-    struct PendingTransfer
-    {
-        std::future<TransferReport> report;
-        TransferHandler record;
-    };
-
-    /** What came of it is recorded even when the page goes meanwhile, and shown afterwards unless it does. */
-    void transferInBackground (std::function<TransferReport()> transfer, TransferHandler record, TransferHandler show);
-    TransferReport recordOldestTransfer();
-
-    /** For the destructor: waits for the transfers under way, so that no file is parted from its markings. */
-    void finishPendingTransfers();
+    /** All that the page keeps by path follows here, as SampleMover has seen to what the disk keeps. Saves nothing and
+        leaves the tiles as they are.
+    */
+    void followMovedFiles (const MovedFiles& moves);
 
     /** The one way to move samples: what is known of them has followed, and is saved, when onMoved is called. */
-    void moveInBackground (std::function<TransferReport()> move, TransferHandler onMoved);
+    void moveInBackground (std::function<TransferReport()> move, TransferQueue::Handler onMoved);
     std::vector<juce::File> getFilesAt (const std::vector<int>& indices) const;
+    std::vector<juce::File> getSelectedFiles() const;
     void askWhereToMove (const juce::String& title, const std::vector<juce::File>& samples);
     void showDropResult (const TransferReport& report, const juce::File& target, bool moved);
 
     // Export
-    std::vector<juce::File> getShownSelection() const;
     void askWhereToExport (const juce::String& folderName);
     void adoptExportedKit (const TransferReport& report, const juce::File& folder);
 
@@ -586,13 +489,6 @@ protected:
     void showSegmented (const juce::File& folder, const TransferReport& report);
 
     // Analysis
-    struct AnalysedSample
-    {
-        int index;
-        AnalysisCacheEntry analysis;
-        LearnedCategory learned;
-    };
-
     void createFrequencyChart();
 
     /** Empties the chart and lifts its filters. Leaves the grid as it is. */
@@ -606,53 +502,24 @@ protected:
 
     /** Lets the sample's line and tile show what is known by its path. completeChart() is due afterwards. */
     void showMarkings (int index);
-    void analyseListing();
-    void showAnalysed (const std::vector<AnalysedSample>& results);
-
-    /** Asks the model again about the listed samples that it has seen. Leaves the grid and the filters as they are. */
-    void refreshLearnedCategories();
-
-    /** False when the sample's letter stays as it was. */
-    bool rememberLearned (const juce::String& path, const LearnedCategory& learned);
-
-    /** A sample that was classified by hand keeps its colour. */
-    void rememberAnalysis (const juce::String& path, const AnalysisCacheEntry& analysis);
+    void applyStoredMarkings (Tile& tile) const;
     void finishAnalysis();
-
-    /** Drops what the analysis has posted and tells it to stop, without waiting for it. */
-    void stopAnalysis();
 
     /** Starts an analysis again that was stopped before its end. After a finished one, model or threshold may have changed. */
     void resumeAnalysis();
 
     /** Gives the chart what is known of the listed files, without analysing any. */
     void refillChartFromCache();
-    void saveAnalysisCacheToDisk();
 
     // Classify
-    struct ManualCategory;
-    using AnalysedFiles = std::vector<std::pair<juce::File, AnalysisCacheEntry>>;
-
-    /** The manual category, else the confident learned one, else Unknown. */
-    DrumCategory shownCategoryOf (const juce::String& path) const;
-    void setManualCategory (const juce::String& path, const ManualCategory& manual);
-    StoredClassifications getClassifications() const;
     void showClassifications (const StoredClassifications::Changes& changes);
-
-    /** What the classifier is told reaches it in the order of these calls. A reset takes the files' corrections back. */
-    void teach (const ManualCategory& manual, std::vector<juce::File> files, bool trainsAtOnce);
-    void moveCorrections (const std::vector<std::pair<juce::File, juce::File>>& moves);
-
     void classifySelected (const ManualCategory& manual);
     void classifyFolder (const juce::File& folder, const ManualCategory& manual);
 
     /** Lists and analyses under a progress window. The folder, if there is one, takes the category's colour. */
     void classifyInBackground (std::function<juce::Array<juce::File>()> findFiles, const ManualCategory& manual, const juce::File& folder);
-    void applyClassifications (const AnalysedFiles& analysed, const ManualCategory& manual, const juce::File& folder);
+    void applyClassifications (const SampleAnalyser::AnalysedFiles& analysed, const ManualCategory& manual, const juce::File& folder);
     void showMarkingsOfPaths (const std::unordered_set<juce::String>& paths);
-
-    /** For a sample that is classified before the analysis has come to it, or after it was cut or moved. */
-    void analyseLater (const juce::File& file);
 
     // Variations
     void handleEngineChanged (int index, const juce::String& engineKey);
@@ -684,9 +551,6 @@ protected:
     void playRowSample (const juce::File& sample, float gain, float pan);
     void previewRoll (const juce::File& sample, const StepData& step);
 
-    /** Whatever its category: the classifier may take a whole break for a snare. */
-    bool mayBeLoop (const juce::File& file) const;
-
     /** A one-shot at random. */
     juce::File pickSampleOf (DrumCategory category, const juce::File& except = {}) const;
     void editRowSample (const juce::File& sample);
@@ -699,10 +563,19 @@ protected:
 
     /** A one-shot to play the loop's hits of that category with. The loop may be short enough to pass for one itself. */
     juce::File findStandIn (DrumCategory category, const juce::File& loop) const;
-    void playLearnedLoop (SamplePreviewCache::SharedBuffer audio, double sampleRate, juce::Range<float> seconds);
-    void stopLearnedLoop();
 
     //==============================================================================
+    // Without widgets. Those with a reference to the file worker let it write in the order of their calls.
+    SampleMarkings markings_;
+    SampleAnalyser analyser_ { markings_ };
+    SampleEdits edits_ { fileWorker_ };
+    SeenSamples samplesInUse_;
+    SamplePages pages_;
+    SampleSongs songs_;
+    FolderListings folderListings_ { fileWorker_ };
+    TransferQueue transfers_ { fileWorker_ };
+    PreviewChain sound_;
+
     // Controls
     juce::Label batchLabel_ { {}, "Batch 1 of 1" }, selectionLabel_ { {}, "0 selected" };
     juce::TextButton prevPageButton_ { "<" }, nextPageButton_ { ">" };
@@ -718,14 +591,11 @@ protected:
 
     // Library
     bool libraryMode_ = false;
-    std::unique_ptr<DroppableTreeView> folderTreeView_;
-    std::unique_ptr<FolderTreeItem> folderTreeRoot_; // to be detached from the view before it goes
+    LibraryTree folderTreeView_;
     bool folderTreeCollapsed_ = false;
     juce::TextButton folderTreeToggleButton_, addFolderButton_ { "+ Add Folder" };
     std::vector<juce::File> libraryFolders_;
     juce::File currentLibraryFolder_, lastMoveTargetFolder_;
-    std::map<juce::String, FolderCacheEntry> folderCache_;
-    std::map<juce::String, juce::Colour> folderCategoryColors_;
 
     // The listing that leaving the library returns to
     juce::Array<juce::File> savedBrowserFiles_;
@@ -733,46 +603,16 @@ protected:
     std::set<int> savedSilentIndices_;
     bool savedAnalysisUnfinished_ = false;
 
-    // Moves
-    std::deque<PendingTransfer> pendingTransfers_; ///< In the order of the file worker's jobs.
+    // Segment
     std::shared_ptr<JobProgress> segmentationProgress_;
     std::unique_ptr<juce::Component> segmentationWindow_;
 
-    // The listing, and what goes by sample index
+    // Loading
     std::atomic<int> loadId_ { 0 };
     juce::File currentFolder_;
     juce::Array<juce::File> files_;
-    std::map<int, juce::File> editedFilesByIndex_;
-    std::set<int> selectedIndices_, silentIndices_;
     int lastClickedIndex_ = -1;
-
-    // Filters
-    bool showSelectedOnly_ = false, hasFrequencyFilter_ = false;
-    std::set<int> frequencyFilterIndices_; ///< The samples that pass the chart's range and category.
-    std::set<int> excludedColours_;        ///< The samples whose colour the chart hides.
-    static constexpr float lowestFilterHz = 20.0f, highestFilterHz = 20000.0f;
-    float filterMinHz_ = lowestFilterHz, filterMaxHz_ = highestFilterHz;
-    juce::String songFilter_;
-
-    // Songs
-    std::map<juce::String, int> songIndexByName_;
-    int nextSongIndex_ = 0;
-    std::unordered_map<juce::String, juce::String> songByFilePath_;
-    bool batchMode_ = false;
-    juce::File batchFolder_;
-
-    // What goes by full path. The hashed ones are asked for every sample at each move of a filter.
-    std::unordered_map<juce::String, juce::Colour> eqWaveColorsByPath_;
-    std::set<juce::String> manuallyClassifiedPaths_;
-    std::map<juce::String, int> manualCategoryOverridesByPath_; ///< Values of DrumCategory.
-    std::unordered_map<juce::String, MLClassificationData> mlResultsByPath_;
-    StoredClassifications storedClassifications_; ///< As they were last loaded or saved.
-    AnalysisCache analysisCache_;
-    std::map<juce::String, juce::File> editedFilesByPath_; ///< The edits of samples that aren't listed now.
-    std::map<juce::String, TrimBackup> trimBackups_;       ///< By the path of the file that was cut.
-    std::map<juce::String, FileVersion> rewrittenVersions_; ///< As rewriteSample() left them.
-    std::map<juce::String, SeenVersion> versionsInUse_;     ///< As checkSamplesInUse() last saw them.
-    std::multiset<juce::String> pathsBeingReloaded_;
+    juce::String songFilter_; ///< The one song that is shown, if any.
 
     // Grid
     juce::AudioFormatManager formatManager_;
@@ -780,35 +620,23 @@ protected:
     juce::Component gridContent_;
     juce::Viewport gridViewport_;
     juce::Label silenceLabel_ { {}, "Nothing to show: all samples here are silent" };
-    juce::Array<int> visibleIndices_; ///< The samples that pass the filters, in the order they are shown.
-    static constexpr int tilesPerPage_ = 20;
-    int currentPage_ = 0, pageCount_ = 1;
     juce::OwnedArray<Tile> tiles_; ///< Of the current page only.
     int progressiveNextIndex_ = 0, progressiveEndIndex_ = 0;
     bool progressiveBuildActive_ = false;
 
-    // Audio: previewMixer_ through resampler_, and sequencerEngine_, into masterMixer_
+    // Audio
     std::unique_ptr<SamplePreviewCache> previewCache_;
-    juce::TimeSliceThread previewThread_ { "SamplePreviewThread" };
-    std::vector<std::unique_ptr<OneShot>> oneShots_;
-    OneShot* previewVoice_ = nullptr; ///< The one among them that plays playingFilePath_ after a click.
-    OneShot* learnVoice_ = nullptr;   ///< The one that plays the loop of the learn dialog.
-    juce::MixerAudioSource previewMixer_;
-    juce::ResamplingAudioSource resampler_ { &previewMixer_, false, 2 };
-    std::unique_ptr<SequencerAudioSource> sequencerEngine_;
-    juce::MixerAudioSource masterMixer_;
-    juce::AudioSourcePlayer sourcePlayer_;
-    juce::AudioDeviceManager* deviceManager_ = nullptr;
-    bool attachedToPluginPreview_ = false;
+    std::multiset<juce::String> pathsBeingReloaded_;
+    std::shared_ptr<OneShot> previewVoice_; ///< Plays playingFilePath_ after a click.
     MidiMappingService* midiService_ = nullptr;
     HeldKeys heldKeys_ { juce::KeyPress::isKeyCurrentlyDown, [this] (int keyCode) { releaseKey (keyCode); } };
     OncePerSecond samplesInUseCheck_;
     juce::String playingFilePath_;
-    PlaybackState playback_;
+    TilePlayback playback_;
 
     // Analysis
     std::unique_ptr<EqDividerComponent> eqDivider_;
-    bool analysisCacheLoaded_ = false, analysisRunning_ = false, analysisUnfinished_ = false;
+    bool analysisUnfinished_ = false;
     std::unique_ptr<juce::Component> classificationWindow_;
 
     // Variations
@@ -832,8 +660,6 @@ protected:
 
     // Last, so that their threads end first.
     Worker listingWorker_ { "SampleListing" };
-    Worker eqProcessor_ { "EqDividerProcessor" };
-    Worker classificationWorker_ { "SampleClassification" }; ///< Also teaches the classifier and keeps the analysis cache: never cancelled.
     Worker learnWorker_ { "PatternLearning" };
     Worker fileWorker_ { "SampleFiles" }; ///< All that writes or moves files, one after another.
 

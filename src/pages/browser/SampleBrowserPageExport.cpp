@@ -36,17 +36,6 @@ static juce::String describeLibraryExport (const TransferReport& report, const j
     return "Exported " + numCopied + " samples.\n" + juce::String (report.numFailed) + " files failed to copy.\n\nLocation: " + folder.getFullPathName();
 }
 
-std::vector<juce::File> SampleBrowserPage::getShownSelection() const
-{
-    std::vector<juce::File> files;
-
-    for (const auto index : selectedIndices_)
-        if (juce::isPositiveAndBelow (index, files_.size()))
-            files.push_back (shownFile (index));
-
-    return files;
-}
-
 //==============================================================================
 void SampleBrowserPage::showExportDialog()
 {
@@ -59,7 +48,8 @@ void SampleBrowserPage::showExportDialog()
 
 void SampleBrowserPage::exportSelectedSamples (const juce::File& folder, const juce::String& prefix)
 {
-    const auto sources = getShownSelection();
+    auto sources = getSelectedFiles();
+    std::transform (sources.begin(), sources.end(), sources.begin(), [this] (const juce::File& sample) { return shownVersionOf (sample); });
 
     if (sources.empty())
         return logExport ("Nothing to export: no samples selected");
@@ -73,7 +63,7 @@ void SampleBrowserPage::exportSelectedSamples (const juce::File& folder, const j
 
                          job.post ([this, report, folder]
                                    {
-                                       forgetListingsOf ({ folder });
+                                       folderListings_.forgetListingsOf ({ folder });
                                        showMessage (iconFor (report), "Export Complete", describeExport (report, folder));
                                    });
                      });
@@ -83,7 +73,7 @@ void SampleBrowserPage::exportSelectedSamples (const juce::File& folder, const j
 void SampleBrowserPage::showExportToLibraryDialog()
 {
     logLine ("=== showExportToLibraryDialog START ===");
-    logLine ("Selected samples: " + juce::String (selectedIndices_.size()));
+    logLine ("Selected samples: " + juce::String (pages_.selectedIndices_.size()));
 
     askForName ({ juce::MessageBoxIconType::QuestionIcon, "Export to Drum Library", "Enter a name for the new library folder:", "Folder Name:", defaultKitName, "Next" },
                 [this] (const juce::String& typedName) { askWhereToExport (typedName); });
@@ -108,7 +98,7 @@ void SampleBrowserPage::exportSelectionToLibrary (const juce::String& folderName
 {
     std::vector<std::pair<juce::File, juce::File>> samplesAndVersions;
 
-    for (const auto& sample : getFilesAt ({ selectedIndices_.begin(), selectedIndices_.end() }))
+    for (const auto& sample : getSelectedFiles())
         samplesAndVersions.emplace_back (sample, shownVersionOf (sample));
 
     if (samplesAndVersions.empty())
@@ -122,9 +112,9 @@ void SampleBrowserPage::exportSelectionToLibrary (const juce::String& folderName
 
     logLine ("Created export folder: " + folder.getFullPathName());
 
-    transferInBackground ([samplesAndVersions, folder] { return copyVersionsIntoFolder (samplesAndVersions, folder); },
-                          [this, folder] (const TransferReport& report) { adoptExportedKit (report, folder); },
-                          [this, folder] (const TransferReport& report) { showMessage (iconFor (report), "Export to Library Complete", describeLibraryExport (report, folder)); });
+    transfers_.transferInBackground ([samplesAndVersions, folder] { return copyVersionsIntoFolder (samplesAndVersions, folder); },
+                                     [this, folder] (const TransferReport& report) { adoptExportedKit (report, folder); },
+                                     [this, folder] (const TransferReport& report) { showMessage (iconFor (report), "Export to Library Complete", describeLibraryExport (report, folder)); });
 }
 
 void SampleBrowserPage::adoptExportedKit (const TransferReport& report, const juce::File& folder)
@@ -134,10 +124,10 @@ void SampleBrowserPage::adoptExportedKit (const TransferReport& report, const ju
     loadClassifications(); // another running program may have marked these samples
 
     for (const auto& [sample, copy] : report.arrived)
-        copyMarkings (sample, copy);
+        markings_.copyMarkings (sample, copy);
 
     saveClassifications();
-    forgetListingsOf ({ folder });
+    folderListings_.forgetListingsOf ({ folder });
     addToLibrary (folder);
 }
 

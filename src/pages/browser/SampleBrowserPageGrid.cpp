@@ -1,7 +1,6 @@
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
 #include "audio/MidiMappingService.h"
-#include "pages/browser/ColourBalance.h"
 #include "pages/browser/SampleListing.h"
 #include "pages/browser/SampleTile.h"
 
@@ -18,73 +17,26 @@ static juce::String describe (juce::Range<int> positions)
 }
 
 //==============================================================================
-bool SampleBrowserPage::passesFilters (int index) const
-{
-    if (silentIndices_.count (index) > 0 || excludedColours_.count (index) > 0
-        || (showSelectedOnly_ && selectedIndices_.count (index) == 0)
-        || (hasFrequencyFilter_ && frequencyFilterIndices_.count (index) == 0))
-        return false;
-
-    if (songFilter_.isEmpty())
-        return true;
-
-    const auto& file = files_.getReference (index);
-    const auto recorded = songByFilePath_.find (file.getFullPathName());
-    return songFilter_ == (recorded != songByFilePath_.end() ? recorded->second : songBeforePreferredMarker (file));
-}
-
 void SampleBrowserPage::updateVisible()
 {
-    visibleIndices_.clearQuick();
-
-    for (int index = 0; index < files_.size(); ++index)
-        if (passesFilters (index))
-            visibleIndices_.add (index);
-
-    pageCount_ = std::max (1, (visibleIndices_.size() + tilesPerPage_ - 1) / tilesPerPage_);
-    currentPage_ = juce::jlimit (0, pageCount_ - 1, currentPage_);
-    redistributeForVisualParity();
-}
-
-void SampleBrowserPage::redistributeForVisualParity()
-{
-    if (visibleIndices_.isEmpty())
-        return;
-
-    ColourBalance balance;
-
-    for (const auto index : visibleIndices_)
+    const auto isOfShownSong = [this] (int index)
     {
-        const auto colour = eqWaveColorsByPath_.find (files_.getReference (index).getFullPathName());
-        balance.add (index, colour != eqWaveColorsByPath_.end() ? colour->second : juce::Colour());
-    }
+        if (songFilter_.isEmpty())
+            return true;
 
-    visibleIndices_ = balance.deal (tilesPerPage_, juce::Time::currentTimeMillis());
-    juce::Logger::writeToLog ("[Browser] [CREATIVE] Visual parity with randomized positions complete - " + juce::String (visibleIndices_.size())
-                              + " samples redistributed across " + juce::String (pageCount_) + " pages");
-}
+        const auto& file = files_.getReference (index);
+        const auto* recorded = songs_.findInBatch (file);
+        return songFilter_ == (recorded != nullptr ? *recorded : songBeforePreferredMarker (file));
+    };
 
-//==============================================================================
-juce::Range<int> SampleBrowserPage::getPageRange() const
-{
-    return juce::Range (0, visibleIndices_.size()).getIntersectionWith (juce::Range<int>::withStartAndLength (currentPage_ * tilesPerPage_, tilesPerPage_));
-}
-
-std::vector<int> SampleBrowserPage::getIndicesOnPage() const
-{
-    const auto positions = getPageRange();
-
-    if (positions.isEmpty())
-        return {};
-
-    return { visibleIndices_.begin() + positions.getStart(), visibleIndices_.begin() + positions.getEnd() };
+    pages_.updateVisible (files_.size(), isOfShownSong, [this] (int index) { return markings_.findColour (files_.getReference (index).getFullPathName()).value_or (juce::Colour()); });
 }
 
 juce::Array<juce::File> SampleBrowserPage::getVisibleSampleFiles() const
 {
     juce::Array<juce::File> files;
 
-    for (const auto index : getIndicesOnPage())
+    for (const auto index : pages_.getIndicesOnPage())
         if (juce::isPositiveAndBelow (index, files_.size()))
             files.add (files_[index]);
 
@@ -99,14 +51,8 @@ SampleBrowserPage::Tile* SampleBrowserPage::findTileForIndex (int index) const
 
 void SampleBrowserPage::turnPage (int step)
 {
-    if (step < 0 ? currentPage_ > 0 : currentPage_ + 1 < pageCount_)
+    if (pages_.turnPage (step))
     {
-        currentPage_ += step;
-
-        // While only the selected are shown, the pages are the selection.
-        if (! showSelectedOnly_)
-            selectedIndices_.clear();
-
         rebuildGrid();
         updateSelectionInfo();
     }
@@ -114,45 +60,31 @@ void SampleBrowserPage::turnPage (int step)
     updateBatchInfo();
 }
 
-void SampleBrowserPage::turnToPageOf (int index)
-{
-    if (const auto position = visibleIndices_.indexOf (index); position >= 0)
-        currentPage_ = position / tilesPerPage_;
-}
-
 void SampleBrowserPage::dealAroundWorkInProgress()
 {
     const auto isTrimming = std::any_of (tiles_.begin(), tiles_.end(), [] (const Tile* tile) { return tile->isBeingTrimmed(); });
-    const auto dealtBefore = visibleIndices_;
+    const auto dealtBefore = pages_.getVisibleIndices();
     updateVisible();
 
     if (! isTrimming)
-        return turnToPageOf (expandedIndex_);
+        return pages_.turnToPageOf (expandedIndex_);
 
     for (const auto* tile : tiles_)
-    {
-        const auto position = visibleIndices_.indexOf (tile->index_);
-
-        if (position < 0 || ! (tile->isBeingTrimmed() || tile->index_ == expandedIndex_))
-            continue;
-
-        // Without the silent samples the pages may end before its place.
-        visibleIndices_.swap (position, std::min (dealtBefore.indexOf (tile->index_), visibleIndices_.size() - 1));
-        turnToPageOf (tile->index_);
-    }
+        if (tile->isBeingTrimmed() || tile->index_ == expandedIndex_)
+            pages_.putBack (tile->index_, dealtBefore.indexOf (tile->index_));
 }
 
 void SampleBrowserPage::updateBatchInfo()
 {
-    batchLabel_.setText ("Batch " + juce::String (currentPage_ + 1) + " of " + juce::String (pageCount_), juce::dontSendNotification);
-    prevPageButton_.setEnabled (currentPage_ > 0);
-    nextPageButton_.setEnabled (currentPage_ + 1 < pageCount_);
-    silenceLabel_.setVisible (! files_.isEmpty() && (int) silentIndices_.size() == files_.size());
+    batchLabel_.setText ("Batch " + juce::String (pages_.currentPage_ + 1) + " of " + juce::String (pages_.getPageCount()), juce::dontSendNotification);
+    prevPageButton_.setEnabled (pages_.currentPage_ > 0);
+    nextPageButton_.setEnabled (pages_.currentPage_ + 1 < pages_.getPageCount());
+    silenceLabel_.setVisible (! files_.isEmpty() && (int) pages_.silentIndices_.size() == files_.size());
 }
 
 void SampleBrowserPage::updateSelectionInfo()
 {
-    selectionLabel_.setText (juce::String (selectedIndices_.size()) + " selected", juce::dontSendNotification);
+    selectionLabel_.setText (juce::String (pages_.selectedIndices_.size()) + " selected", juce::dontSendNotification);
 }
 
 void SampleBrowserPage::refreshGrid()
@@ -172,7 +104,7 @@ void SampleBrowserPage::clearTiles()
 
 SampleBrowserPage::Tile& SampleBrowserPage::addTile (int position)
 {
-    const auto index = visibleIndices_[position];
+    const auto index = pages_.getVisibleIndices()[position];
     const auto isListed = [this, index] { return juce::isPositiveAndBelow (index, files_.size()); };
 
     const auto open = [this, index, isListed]
@@ -201,9 +133,10 @@ SampleBrowserPage::Tile& SampleBrowserPage::addTile (int position)
     if (const auto shown = shownFile (index); shown != tile.file_)
         tile.setDisplayFile (shown);
 
-    tile.setSelected (selectedIndices_.count (index) > 0);
+    tile.setSelected (pages_.selectedIndices_.count (index) > 0);
     showPlaybackState (tile);
-    tagWithSong (tile);
+    tile.songName_ = songs_.getSongOf (tile.file_);
+    tile.songIndex_ = getSongIndex (tile.songName_);
     gridContent_.addAndMakeVisible (tile);
     return tile;
 }
@@ -220,7 +153,7 @@ void SampleBrowserPage::showPlaybackState (Tile& tile) const
 void SampleBrowserPage::rebuildGrid()
 {
     const auto endsProgressiveBuild = progressiveBuildActive_;
-    const auto positions = getPageRange();
+    const auto positions = pages_.getPageRange();
     std::map<int, std::unique_ptr<Tile>> beingTrimmed;
 
     for (auto i = tiles_.size(); --i >= 0;)
@@ -232,9 +165,9 @@ void SampleBrowserPage::rebuildGrid()
 
     for (auto position = positions.getStart(); position < positions.getEnd(); ++position)
     {
-        const auto kept = beingTrimmed.extract (visibleIndices_[position]);
+        const auto kept = beingTrimmed.extract (pages_.getVisibleIndices()[position]);
         auto& tile = kept ? *tiles_.add (std::move (kept.mapped())) : addTile (position);
-        tile.setSelected (selectedIndices_.count (tile.index_) > 0);
+        tile.setSelected (pages_.selectedIndices_.count (tile.index_) > 0);
         tile.setExpandedIndex (expandedIndex_);
     }
 
@@ -260,7 +193,7 @@ void SampleBrowserPage::rebuildGrid()
 
 void SampleBrowserPage::rebuildGridProgressive()
 {
-    const auto positions = getPageRange();
+    const auto positions = pages_.getPageRange();
     clearTiles();
     logLine ("Progressive build: tiles " + describe (positions));
 

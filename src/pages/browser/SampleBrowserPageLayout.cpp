@@ -1,7 +1,6 @@
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/BrowserLayout.h"
-#include "pages/browser/DroppableTreeView.h"
 #include "pages/browser/EqDividerComponent.h"
 #include "pages/browser/SampleTile.h"
 
@@ -180,10 +179,7 @@ void SampleBrowserPage::layOutLibraryPanel (const BrowserLayout& layout)
     (libraryMode_ ? BrowserColours::libraryButtonLit : BrowserColours::libraryButton).applyTo (libraryButton_);
     place (&folderTreeToggleButton_, layout.foldButton);
     place (&addFolderButton_, layout.addFolderButton);
-    place (folderTreeView_.get(), layout.folderTree);
-
-    if (folderTreeView_ != nullptr && layout.folderTree)
-        folderTreeView_->setColour (juce::TreeView::backgroundColourId, juce::Colours::transparentBlack);
+    place (&folderTreeView_, layout.folderTree);
 }
 
 void SampleBrowserPage::layOutGrid (const BrowserLayout& layout)
@@ -194,10 +190,7 @@ void SampleBrowserPage::layOutGrid (const BrowserLayout& layout)
     gridContent_.setSize (layout.getGridContentWidth(), layout.grid.getHeight());
 
     for (int position = 0; position < tiles_.size(); ++position)
-    {
         tiles_[position]->setBounds (layout.getTileBounds (position));
-        applyStoredMarkings (*tiles_[position]);
-    }
 
     layOutVariationGrid (layout);
 }

@@ -5,7 +5,6 @@
 #include "patterns/UserPatternDatabase.h"
 #include "sequencer/learn/PatternPreviewDialog.h"
 #include "sequencer/StepSequencerComponent.h"
-#include "pages/browser/OneShot.h"
 
 namespace kv5
 {
@@ -121,43 +120,33 @@ void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::File& file
             playRowSample (sample, 1.0f, 0.5f);
     };
 
-    const auto onPlay = [this, audio = loop.audioToPlay, rate = loop.audio.sampleRate] (float start, float end) { playLearnedLoop (audio, rate, { start, end }); };
+    const auto onPlay = [this, audio = loop.audioToPlay, rate = loop.audio.sampleRate] (float start, float end)
+    {
+        OneShot::Sound sound { audio, rate };
+        sound.frames = { (int) (start * rate), (int) (end * rate) };
+        sound_.stopLearnedLoop();
+
+        if (canBeHeard())
+            sound_.playLearnedLoop (std::move (sound));
+    };
 
     stopPreview();
 
     auto dialog = std::make_unique<PatternPreviewDialog> (loop.extraction, name, std::move (loop.audio.buffer), loop.audio.sampleRate);
     dialog->setAvailableGenres (withShippedGenres (loop.genres));
-    dialog->setCallbacks (whileAlive (onComplete), whileAlive (onHit), whileAlive (onPlay), whileAlive ([this] { stopLearnedLoop(); }));
+    dialog->setCallbacks (whileAlive (onComplete), whileAlive (onHit), whileAlive (onPlay), whileAlive ([this] { sound_.stopLearnedLoop(); }));
     showLearnDialog (std::move (dialog));
 }
 
 juce::File SampleBrowserPage::findStandIn (DrumCategory category, const juce::File& loop) const
 {
     const auto ofRow = stepSequencer_->getFileForCategory (category);
-    return ofRow != juce::File() && ofRow != loop && ! mayBeLoop (ofRow) ? ofRow : pickSampleOf (category, loop);
+    return ofRow != juce::File() && ofRow != loop && ! markings_.mayBeLoop (ofRow) ? ofRow : pickSampleOf (category, loop);
 }
 
 void SampleBrowserPage::showLearnDialog (std::unique_ptr<PatternPreviewDialog> dialog)
 {
     PatternPreviewDialog::showInWindow (this, std::move (dialog));
-}
-
-void SampleBrowserPage::playLearnedLoop (SamplePreviewCache::SharedBuffer audio, double sampleRate, juce::Range<float> seconds)
-{
-    stopLearnedLoop();
-
-    if (! canBeHeard())
-        return;
-
-    OneShot::Sound sound { std::move (audio), sampleRate };
-    sound.frames = { (int) (seconds.getStart() * sampleRate), (int) (seconds.getEnd() * sampleRate) };
-    learnVoice_ = &startVoice (std::make_unique<OneShot> (sound));
-}
-
-void SampleBrowserPage::stopLearnedLoop()
-{
-    if (auto* voice = std::exchange (learnVoice_, nullptr))
-        voice->stopRequested = true;
 }
 
 } // namespace kv5

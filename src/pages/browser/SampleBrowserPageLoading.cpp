@@ -28,19 +28,10 @@ void SampleBrowserPage::loadFolder (const juce::File& folder, bool fresh)
 
     const auto loadId = beginLoad();
     currentFolder_ = folder;
-    batchMode_ = batchMode_ && folder == batchFolder_;
     setSongFilter ({});
 
-    if (batchMode_)
-    {
-        logLine ("Preserving batch metadata (" + juce::String (songIndexByName_.size()) + " songs, "
-                 + juce::String (songByFilePath_.size()) + " file mappings)");
-    }
-    else
-    {
-        forgetSongs();
-        logLine ("Song tracking reset for new folder (regular load)");
-    }
+    if (! songs_.keepForFolder (folder))
+        selectBySongButton_.setVisible (false);
 
     replaceListing ({});
     repaint();
@@ -77,7 +68,6 @@ void SampleBrowserPage::clearListing()
         hideLibrary();
 
     beginLoad();
-    batchMode_ = false;
     forgetSongs();
     startOnFirstPage ({}, {});
     refreshGrid();
@@ -94,24 +84,8 @@ void SampleBrowserPage::hideLibrary()
 
 void SampleBrowserPage::loadBatchResults (const juce::File& combinedDir, const std::map<juce::String, std::vector<juce::File>>& filesBySong)
 {
-    logLine ("Batch results: " + combinedDir.getFullPathName() + ", " + juce::String (filesBySong.size()) + " songs");
-    forgetSongs();
+    songs_.startBatch (combinedDir, filesBySong);
     setSongFilter ({});
-    size_t numFiles = 0;
-
-    for (const auto& [song, files] : filesBySong)
-    {
-        const auto songIndex = getSongIndex (song);
-        logLine ("Song '" + song + "' (index " + juce::String (songIndex) + "): " + juce::String (files.size()) + " files");
-        numFiles += files.size();
-
-        for (const auto& file : files)
-            songByFilePath_[file.getFullPathName()] = song;
-    }
-
-    logLine ("Total files mapped: " + juce::String (numFiles));
-    batchMode_ = true;
-    batchFolder_ = combinedDir;
     selectBySongButton_.setVisible (true);
     resized();
     loadFolder (combinedDir, true);
@@ -158,28 +132,17 @@ void SampleBrowserPage::listInBackground (int loadId, FolderScan scan, std::func
 
 void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
 {
-    stopAnalysis();
+    analyser_.stopAnalysis();
     stopPreview();
     clearTiles();
     closeVariationExpansion();
 
-    for (const auto& [index, edited] : std::exchange (editedFilesByIndex_, {}))
-        editedFilesByPath_[files_[index].getFullPathName()] = edited;
-
     files_ = std::move (files);
-
-    for (int index = 0; index < files_.size() && ! editedFilesByPath_.empty(); ++index)
-        if (const auto edit = editedFilesByPath_.extract (files_.getReference (index).getFullPathName()))
-            editedFilesByIndex_[index] = edit.mapped();
-
-    selectedIndices_.clear();
-    showSelectedOnly_ = false;
+    pages_.clear();
     updateShowSelectedToggle();
 
     chosenEngines_.clear();
     engineColors_.sampleEngines_.clear();
-    silentIndices_.clear();
-    visibleIndices_.clear();
     analysisUnfinished_ = false;
     clearChart();
 }
@@ -187,23 +150,6 @@ void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
 int SampleBrowserPage::indexOfFile (const juce::File& file) const
 {
     return files_.indexOf (file);
-}
-
-juce::File SampleBrowserPage::shownFile (int index) const
-{
-    const auto edit = editedFilesByIndex_.find (index);
-    return edit != editedFilesByIndex_.end() && edit->second.existsAsFile() ? edit->second : files_[index];
-}
-
-juce::File SampleBrowserPage::shownVersionOf (const juce::File& sample) const
-{
-    // By way of the few edits, not of the long listing.
-    for (const auto& [index, edit] : editedFilesByIndex_)
-        if (files_[index] == sample)
-            return shownFile (index);
-
-    const auto edit = editedFilesByPath_.find (sample.getFullPathName());
-    return edit != editedFilesByPath_.end() && edit->second.existsAsFile() ? edit->second : sample;
 }
 
 } // namespace kv5

@@ -1,7 +1,7 @@
 #include "pages/browser/SampleBrowserPage.h"
-#include "core/ErrorText.h"
 #include "core/TaggedLog.h"
-#include "ui/ProgressWindow.h"
+#include "audio/MidiMappingService.h"
+#include "sequencer/StepSequencerComponent.h"
 
 namespace kv5
 {
@@ -14,51 +14,42 @@ static int countSuccesses (const TransferReport& report)
     return report.getNumArrived() + report.numSkipped;
 }
 
-//==============================================================================
-void SampleBrowserPage::transferInBackground (std::function<TransferReport()> transfer, TransferHandler record, TransferHandler show)
+void SampleBrowserPage::followMovedFiles (const MovedFiles& moves)
 {
-    const auto task = std::make_shared<std::packaged_task<TransferReport()>> (std::move (transfer));
-    auto report = task->get_future();
+    markings_.follow (moves);
+    songs_.follow (moves);
+    edits_.follow (moves);
+    analyser_.moveCorrections (moves);
 
-    fileWorker_.add ([this, task, show] (const Worker::Job& job)
-                     {
-                         (*task)();
-                         job.post ([this, show] { show (recordOldestTransfer()); });
-                     });
+    std::unordered_map<juce::String, juce::File> newFileByOldPath;
 
-    pendingTransfers_.push_back ({ std::move (report), std::move (record) });
-}
-
-TransferReport SampleBrowserPage::recordOldestTransfer()
-{
-    auto oldest = std::move (pendingTransfers_.front());
-    pendingTransfers_.pop_front();
-    TransferReport report;
-
-    try
+    for (const auto& [oldFile, newFile] : moves)
     {
-        report = oldest.report.get();
-    }
-    catch (const std::exception& error)
-    {
-        logLine ("ERROR: Transfer stopped - " + describeError (error));
-        report.numFailed = 1;
+        newFileByOldPath[oldFile.getFullPathName()] = newFile;
+
+        for (const auto& file : { oldFile, newFile })
+        {
+            forgetAudioOf (file);
+            samplesInUse_.forget (file); // another drive may round the time, which is no change of content
+        }
     }
 
-    oldest.record (report);
-    return report;
+    for (auto* listing : { &files_, &savedBrowserFiles_ })
+        for (auto& file : *listing)
+            if (const auto moved = newFileByOldPath.find (file.getFullPathName()); moved != newFileByOldPath.end())
+                file = moved->second;
+
+    for (int row = 0; row < stepSequencer_->getNumRows(); ++row)
+        if (const auto moved = newFileByOldPath.find (stepSequencer_->getFileForRow (row).getFullPathName()); moved != newFileByOldPath.end())
+            stepSequencer_->relocateRowSample (row, moved->second);
+
+    if (midiService_ != nullptr)
+        for (const auto& slot : midiService_->getOccupiedSlotsMeta())
+            if (const auto moved = newFileByOldPath.find (slot.file.getFullPathName()); slot.locked && moved != newFileByOldPath.end())
+                midiService_->mapSampleToNote (slot.note, moved->second);
 }
 
-void SampleBrowserPage::finishPendingTransfers()
-{
-    if (segmentationProgress_ != nullptr)
-        segmentationProgress_->cancelled = true;
-
-    while (! pendingTransfers_.empty())
-        recordOldestTransfer();
-}
-
-void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, TransferHandler onMoved)
+void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, TransferQueue::Handler onMoved)
 {
     const auto follow = [this] (const TransferReport& report)
     {
@@ -68,10 +59,10 @@ void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, 
         loadClassifications(); // another running program may have marked these samples
         followMovedFiles (report.arrived);
         saveClassifications();
-        forgetListingsChangedBy (report);
+        folderListings_.forgetListingsChangedBy (report);
     };
 
-    transferInBackground (std::move (move), follow, std::move (onMoved));
+    transfers_.transferInBackground (std::move (move), follow, std::move (onMoved));
 }
 
 //==============================================================================
@@ -90,6 +81,11 @@ std::vector<juce::File> SampleBrowserPage::getFilesAt (const std::vector<int>& i
     return files;
 }
 
+std::vector<juce::File> SampleBrowserPage::getSelectedFiles() const
+{
+    return getFilesAt ({ pages_.selectedIndices_.begin(), pages_.selectedIndices_.end() });
+}
+
 void SampleBrowserPage::moveSampleToFolder (int index)
 {
     if (juce::isPositiveAndBelow (index, files_.size()))
@@ -100,7 +96,7 @@ void SampleBrowserPage::moveSampleToFolder (int index)
 
 void SampleBrowserPage::moveSelectedSamplesToFolder()
 {
-    if (const auto samples = getFilesAt ({ selectedIndices_.begin(), selectedIndices_.end() }); ! samples.empty())
+    if (const auto samples = getSelectedFiles(); ! samples.empty())
         askWhereToMove ("Move " + juce::String (samples.size()) + " Samples to Folder...", samples);
     else
         logLine ("No samples selected");
@@ -170,7 +166,7 @@ void SampleBrowserPage::handleFilesDroppedOnFolder (const juce::StringArray& pat
                      {
                          job.post ([this, target, report = copyIntoFolder (sources, target)]
                                    {
-                                       forgetListingsChangedBy (report);
+                                       folderListings_.forgetListingsChangedBy (report);
                                        showDropResult (report, target, false);
                                    });
                      });

@@ -64,7 +64,7 @@ void SampleBrowserPage::handlePadTriggered (const juce::var& payload)
     // Out of view the timer stands still, and would leave the tile lit.
     if (const auto* tile = findTileOfPad (payload); tile != nullptr && isTimerRunning())
     {
-        showAsPlaying (tile->index_, (double) payload["duration"]);
+        playback_.showAsPlaying (tile->index_, (double) payload["duration"]);
         synchronizeTilePlaybackStates();
     }
 }
@@ -73,7 +73,7 @@ void SampleBrowserPage::handlePadStopped (const juce::var& payload)
 {
     if (const auto* tile = findTileOfPad (payload); tile != nullptr && playback_.playing && playback_.playingIndex == tile->index_)
     {
-        fadeOutPlayingTile();
+        playback_.fadeOutPlayingTile();
         synchronizeTilePlaybackStates();
     }
 }

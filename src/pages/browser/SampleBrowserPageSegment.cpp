@@ -53,11 +53,10 @@ void SampleBrowserPage::askToSegment (const juce::File& folder, int numFiles)
 void SampleBrowserPage::startSegmentation (const juce::File& folder)
 {
     loadClassifications(); // another running program may have marked these samples
-    KnownCategories known { {}, eqWaveColorsByPath_, CustomCategoryManager::getInstance().getSnapshot() };
+    KnownCategories known { {}, markings_.getColours(), CustomCategoryManager::getInstance().getSnapshot() };
 
-    for (const auto& [path, category] : manualCategoryOverridesByPath_)
-        if (manuallyClassifiedPaths_.count (path) > 0)
-            known.manualCategories[path] = (DrumCategory) category;
+    for (const auto& [path, sample] : markings_.getClassifications().samples)
+        known.manualCategories[path] = sample.category;
 
     // A second confirmation may have been waiting behind the first: its run takes over.
     if (segmentationProgress_ != nullptr)

@@ -11,13 +11,13 @@ void SampleBrowserPage::setSamplesSelected (const std::vector<int>& indices, boo
     for (const auto index : indices)
     {
         if (selected)
-            selectedIndices_.insert (index);
+            pages_.selectedIndices_.insert (index);
         else
-            selectedIndices_.erase (index);
+            pages_.selectedIndices_.erase (index);
     }
 
     for (auto* tile : tiles_)
-        tile->setSelected (selectedIndices_.count (tile->index_) > 0);
+        tile->setSelected (pages_.selectedIndices_.count (tile->index_) > 0);
 
     updateSelectionInfo();
 }
@@ -27,7 +27,7 @@ void SampleBrowserPage::handleTileTick (int index, bool selected)
     setSamplesSelected ({ index }, selected);
 
     // Later, because the tile that is calling goes with the rebuild.
-    if (showSelectedOnly_)
+    if (pages_.showSelectedOnly_)
         callAsyncWhileAlive (alive_, [this] { refreshGrid(); });
 }
 
@@ -45,7 +45,7 @@ void SampleBrowserPage::handleTileClick (int index, bool shift)
 
 void SampleBrowserPage::selectRange (int anchorIndex, int clickedIndex)
 {
-    const auto page = getIndicesOnPage();
+    const auto page = pages_.getIndicesOnPage();
     const auto anchor = std::find (page.begin(), page.end(), anchorIndex);
     const auto clicked = std::find (page.begin(), page.end(), clickedIndex);
 
@@ -64,27 +64,27 @@ void SampleBrowserPage::selectRange (int anchorIndex, int clickedIndex)
 
 void SampleBrowserPage::selectAllOnPage()
 {
-    const auto page = getIndicesOnPage();
+    const auto page = pages_.getIndicesOnPage();
     setSamplesSelected (page, true);
-    logLine ("Selected all " + juce::String (page.size()) + " tiles on page " + juce::String (currentPage_ + 1));
+    logLine ("Selected all " + juce::String (page.size()) + " tiles on page " + juce::String (pages_.currentPage_ + 1));
 }
 
 void SampleBrowserPage::selectAllSamples()
 {
-    setSamplesSelected ({ visibleIndices_.begin(), visibleIndices_.end() }, true);
-    logLine ("Selected all " + juce::String (visibleIndices_.size()) + " samples in list");
+    setSamplesSelected ({ pages_.getVisibleIndices().begin(), pages_.getVisibleIndices().end() }, true);
+    logLine ("Selected all " + juce::String (pages_.getVisibleIndices().size()) + " samples in list");
 }
 
 void SampleBrowserPage::deselectAllOnPage()
 {
-    const auto page = getIndicesOnPage();
+    const auto page = pages_.getIndicesOnPage();
     setSamplesSelected (page, false);
-    logLine ("Deselected " + juce::String (page.size()) + " tiles on page " + juce::String (currentPage_ + 1));
+    logLine ("Deselected " + juce::String (page.size()) + " tiles on page " + juce::String (pages_.currentPage_ + 1));
 }
 
 void SampleBrowserPage::deselectAll()
 {
-    const std::vector<int> selected (selectedIndices_.begin(), selectedIndices_.end());
+    const std::vector<int> selected (pages_.selectedIndices_.begin(), pages_.selectedIndices_.end());
     setSamplesSelected (selected, false);
     logLine ("Deselected all " + juce::String (selected.size()) + " samples");
 }
@@ -93,29 +93,29 @@ void SampleBrowserPage::clearSelection()
 {
     deselectAll();
 
-    if (showSelectedOnly_)
+    if (pages_.showSelectedOnly_)
         refreshGrid();
 }
 
 bool SampleBrowserPage::requireSelection (const juce::String& refusal)
 {
-    if (selectedIndices_.empty())
+    if (pages_.selectedIndices_.empty())
         showMessage (juce::MessageBoxIconType::InfoIcon, "No Selection", refusal);
 
-    return ! selectedIndices_.empty();
+    return ! pages_.selectedIndices_.empty();
 }
 
 void SampleBrowserPage::toggleShowSelected()
 {
-    showSelectedOnly_ = ! showSelectedOnly_;
-    currentPage_ = 0;
+    pages_.showSelectedOnly_ = ! pages_.showSelectedOnly_;
+    pages_.currentPage_ = 0;
     refreshGrid();
     updateShowSelectedToggle();
 }
 
 void SampleBrowserPage::updateShowSelectedToggle()
 {
-    showSelectedButton_.setButtonText (showSelectedOnly_ ? "Show All" : "Show Selected");
+    showSelectedButton_.setButtonText (pages_.showSelectedOnly_ ? "Show All" : "Show Selected");
 }
 
 } // namespace kv5

@@ -1,11 +1,8 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/AppAccess.h"
 #include "audio/AudioDeviceService.h"
-#include "audio/SequencerAudioSource.h"
 #include "patterns/RandomChoice.h"
 #include "sequencer/StepSequencerComponent.h"
-#include "pages/browser/OneShot.h"
-#include "pages/browser/SampleListing.h"
 
 namespace kv5
 {
@@ -42,17 +39,17 @@ void SampleBrowserPage::connectSequencerToEngine()
     auto& editor = *stepSequencer_;
 
     editor.onPatternChanged = [this] { pushSequencerPattern(); };
-    editor.onRowVolumeChanged = [this] (int row, float gain) { sequencerEngine_->setRowVolume (row, gain); };
-    editor.onGetPlaybackStep = [this] { return sequencerEngine_->getCurrentStep(); };
-    editor.onGetPlaybackPhase = [this] { return sequencerEngine_->getStepProgress(); };
-    editor.onGetIsPlaying = [this] { return sequencerEngine_->isPlaying(); };
-    editor.onStopPlayback = [this] { sequencerEngine_->stop(); };
+    editor.onRowVolumeChanged = [this] (int row, float gain) { sound_.sequencerEngine_.setRowVolume (row, gain); };
+    editor.onGetPlaybackStep = [this] { return sound_.sequencerEngine_.getCurrentStep(); };
+    editor.onGetPlaybackPhase = [this] { return sound_.sequencerEngine_.getStepProgress(); };
+    editor.onGetIsPlaying = [this] { return sound_.sequencerEngine_.isPlaying(); };
+    editor.onStopPlayback = [this] { sound_.sequencerEngine_.stop(); };
 
     editor.onStartPlayback = [this]
     {
         ensureAudioReady();
         pushSequencerPattern();
-        sequencerEngine_->start();
+        sound_.sequencerEngine_.start();
     };
 }
 
@@ -67,11 +64,7 @@ void SampleBrowserPage::connectSequencerToSamples()
     editor.onEditInWaveEditor = [this] (const juce::File& sample) { editRowSample (sample); };
     editor.onGetSampleIndex = [this] (const juce::File& sample) { return indexOfFile (sample); };
 
-    editor.onGetSampleColour = [this] (const juce::File& sample)
-    {
-        const auto known = eqWaveColorsByPath_.find (sample.getFullPathName());
-        return known != eqWaveColorsByPath_.end() ? known->second : juce::Colours::cyan;
-    };
+    editor.onGetSampleColour = [this] (const juce::File& sample) { return markings_.findColour (sample.getFullPathName()).value_or (juce::Colours::cyan); };
 
     editor.onRowSampleChanged = [this] (int, const juce::File& sample)
     {
@@ -135,8 +128,8 @@ void SampleBrowserPage::pushSequencerPattern()
     if (! missing.isEmpty())
         previewCache_->requestPreload (missing, true);
 
-    sequencerEngine_->setPattern (rows, { grid.getStepsPerBar(), beatsPerBar, grid.bars, grid.swing });
-    sequencerEngine_->setTempo (grid.tempo);
+    sound_.sequencerEngine_.setPattern (rows, { grid.getStepsPerBar(), beatsPerBar, grid.bars, grid.swing });
+    sound_.sequencerEngine_.setTempo (grid.tempo);
 }
 
 bool SampleBrowserPage::isPlayedBySequencer (const juce::File& file) const
@@ -148,7 +141,7 @@ bool SampleBrowserPage::isPlayedBySequencer (const juce::File& file) const
 void SampleBrowserPage::playRowSample (const juce::File& sample, float gain, float pan)
 {
     if (canBeHeard())
-        startVoice (makeVoice (shownVersionOf (sample), gain, pan));
+        sound_.startVoice (makeVoice (shownVersionOf (sample), gain, pan));
 }
 
 void SampleBrowserPage::previewRoll (const juce::File& sample, const StepData& step)
@@ -159,14 +152,7 @@ void SampleBrowserPage::previewRoll (const juce::File& sample, const StepData& s
     const auto stepSeconds = 60.0 * beatsPerBar / (stepSequencer_->getTempo() * std::max (stepSequencer_->getStepsPerBar(), 1));
 
     for (const auto& [position, velocity] : step.getHits())
-        startVoice (makeVoice (shownVersionOf (sample), velocity, 0.5f, (int) std::lround (position * stepSeconds * getOutputRate())));
-}
-
-bool SampleBrowserPage::mayBeLoop (const juce::File& file) const
-{
-    const auto analysis = analysisCache_.find (file.getFullPathName());
-    const auto isLong = analysis != analysisCache_.end() && analysis->second.subType == DrumAnalyzer::DrumSubType::LongSample;
-    return isNamedAsLoop (file) || (isLong && manuallyClassifiedPaths_.count (file.getFullPathName()) == 0);
+        sound_.startVoice (makeVoice (shownVersionOf (sample), velocity, 0.5f, (int) std::lround (position * stepSeconds * sound_.getOutputRate())));
 }
 
 juce::File SampleBrowserPage::pickSampleOf (DrumCategory category, const juce::File& except) const
@@ -182,10 +168,10 @@ juce::File SampleBrowserPage::pickSampleOf (DrumCategory category, const juce::F
         const auto own = categoryOf (index);
 
         // The analysis counts claps among the snares; a sample that was classified as a clap is no more than that.
-        const auto isSnareLike = own == DrumCategory::Clap && shownCategoryOf (files_[index].getFullPathName()) == DrumCategory::Unknown;
+        const auto isSnareLike = own == DrumCategory::Clap && markings_.shownCategoryOf (files_[index].getFullPathName()) == DrumCategory::Unknown;
         const auto isOfCategory = own == category || (category == DrumCategory::Snare && isSnareLike);
 
-        if (isOfCategory && silentIndices_.count (index) == 0 && files_[index] != except && ! mayBeLoop (files_[index]))
+        if (isOfCategory && pages_.silentIndices_.count (index) == 0 && files_[index] != except && ! markings_.mayBeLoop (files_[index]))
             candidates.push_back (files_[index]);
     }
 

@@ -1,6 +1,6 @@
 #include "core/TaggedLog.h"
 #include "pages/browser/SampleListing.h"
-#include "pages/browser/SampleTile.h"
+#include "pages/browser/SampleBrowserPage.h"
 
 namespace kv5
 {
@@ -28,23 +28,15 @@ const std::array<juce::Colour, 8> SampleBrowserPage::songColorPalette_ {
 //==============================================================================
 int SampleBrowserPage::getSongIndex (const juce::String& songName)
 {
-    if (songName.isEmpty())
-        return -1;
+    const auto index = songs_.getSongIndex (songName);
 
-    const auto [entry, isNew] = songIndexByName_.emplace (songName, nextSongIndex_);
-
-    if (isNew)
+    if (songs_.getUniqueSongNames().size() > 1 && ! selectBySongButton_.isVisible())
     {
-        logLine ("New song registered: '" + songName + "' -> index " + juce::String (nextSongIndex_++));
-
-        if (songIndexByName_.size() > 1 && ! selectBySongButton_.isVisible())
-        {
-            selectBySongButton_.setVisible (true);
-            resized();
-        }
+        selectBySongButton_.setVisible (true);
+        resized();
     }
 
-    return entry->second;
+    return index;
 }
 
 juce::Colour SampleBrowserPage::getSongColor (const juce::String& songName)
@@ -52,32 +44,10 @@ juce::Colour SampleBrowserPage::getSongColor (const juce::String& songName)
     return songColorPalette_[(size_t) juce::negativeAwareModulo (getSongIndex (songName), (int) songColorPalette_.size())];
 }
 
-std::vector<juce::String> SampleBrowserPage::getUniqueSongNames() const
-{
-    std::vector<juce::String> names (songIndexByName_.size());
-
-    for (const auto& [name, index] : songIndexByName_)
-        names[(size_t) index] = name;
-
-    return names;
-}
-
 void SampleBrowserPage::forgetSongs()
 {
-    songIndexByName_.clear();
-    songByFilePath_.clear();
-    nextSongIndex_ = 0;
+    songs_.forget();
     selectBySongButton_.setVisible (false);
-}
-
-void SampleBrowserPage::tagWithSong (Tile& tile)
-{
-    if (! batchMode_)
-        tile.songName_ = songBeforeEarliestMarker (tile.file_);
-    else if (const auto recorded = songByFilePath_.find (tile.file_.getFullPathName()); recorded != songByFilePath_.end())
-        tile.songName_ = recorded->second;
-
-    tile.songIndex_ = getSongIndex (tile.songName_);
 }
 
 //==============================================================================
@@ -95,8 +65,8 @@ void SampleBrowserPage::showSelectBySongMenu()
 
     for (const auto& file : files_)
     {
-        const auto recorded = songByFilePath_.find (file.getFullPathName());
-        ++numSamples[recorded != songByFilePath_.end() ? recorded->second : songBeforeEarliestMarker (file)];
+        const auto* recorded = songs_.findInBatch (file);
+        ++numSamples[recorded != nullptr ? *recorded : songBeforeEarliestMarker (file)];
     }
 
     juce::PopupMenu menu;
@@ -136,9 +106,9 @@ void SampleBrowserPage::filterBySongName (const juce::String& songName)
     logLine ("=== ISOLATING SONG: " + songName + " ===");
     logLine ("Hiding all other songs, showing only: " + songName);
     setSongFilter (songName);
-    currentPage_ = 0;
+    pages_.currentPage_ = 0;
     refreshGrid();
-    logLine ("Isolated " + juce::String (visibleIndices_.size()) + " samples from song: " + songName);
+    logLine ("Isolated " + juce::String (pages_.getVisibleIndices().size()) + " samples from song: " + songName);
 }
 
 void SampleBrowserPage::clearSongFilter()
@@ -146,9 +116,9 @@ void SampleBrowserPage::clearSongFilter()
     logLine ("=== CLEARING SONG FILTER ===");
     logLine ("Showing all songs");
     setSongFilter ({});
-    currentPage_ = 0;
+    pages_.currentPage_ = 0;
     refreshGrid();
-    logLine ("Now showing all " + juce::String (visibleIndices_.size()) + " samples");
+    logLine ("Now showing all " + juce::String (pages_.getVisibleIndices().size()) + " samples");
 }
 
 } // namespace kv5

@@ -29,13 +29,13 @@ void SampleBrowserPage::bindViewState()
 
 void SampleBrowserPage::writeViewState (juce::ValueTree& tree) const
 {
-    tree.setProperty ("batchIndex", currentPage_, nullptr);
-    tree.setProperty ("showSelectedOnly", showSelectedOnly_, nullptr);
+    tree.setProperty ("batchIndex", pages_.currentPage_, nullptr);
+    tree.setProperty ("showSelectedOnly", pages_.showSelectedOnly_, nullptr);
     tree.setProperty ("expandedSamplePath", files_[expandedIndex_].getFullPathName(), nullptr);
 
     juce::ValueTree selected ("selected");
 
-    for (const auto index : selectedIndices_)
+    for (const auto index : pages_.selectedIndices_)
         if (juce::isPositiveAndBelow (index, files_.size()))
             selected.appendChild ({ "item", { { "path", files_[index].getFullPathName() } } }, nullptr);
 
@@ -44,13 +44,13 @@ void SampleBrowserPage::writeViewState (juce::ValueTree& tree) const
     if (selected.getNumChildren() > 0)
         tree.appendChild (selected, nullptr);
 
-    logLine ("saved " + describeView (tree) + " selectedCount=" + juce::String (selectedIndices_.size()));
+    logLine ("saved " + describeView (tree) + " selectedCount=" + juce::String (pages_.selectedIndices_.size()));
 }
 
 void SampleBrowserPage::readViewState (const juce::ValueTree& tree)
 {
-    currentPage_ = juce::jlimit (0, std::numeric_limits<int>::max() / tilesPerPage_ - 1, (int) tree["batchIndex"]);
-    showSelectedOnly_ = tree["showSelectedOnly"];
+    pages_.currentPage_ = juce::jlimit (0, std::numeric_limits<int>::max() / SamplePages::tilesPerPage_ - 1, (int) tree["batchIndex"]);
+    pages_.showSelectedOnly_ = tree["showSelectedOnly"];
     updateShowSelectedToggle();
 
     std::set<juce::String> selectedPaths;
@@ -58,7 +58,7 @@ void SampleBrowserPage::readViewState (const juce::ValueTree& tree)
     for (const auto& item : tree.getChildWithName ("selected"))
         selectedPaths.insert (item["path"].toString());
 
-    const auto restore = [this, alive = alive_.token(), selectedPaths, selectedOnly = showSelectedOnly_, expandedPath = tree["expandedSamplePath"].toString()]
+    const auto restore = [this, alive = alive_.token(), selectedPaths, selectedOnly = pages_.showSelectedOnly_, expandedPath = tree["expandedSamplePath"].toString()]
     {
         if (alive && ! files_.isEmpty())
             restoreView (selectedPaths, selectedOnly, expandedPath);
@@ -90,13 +90,13 @@ void SampleBrowserPage::restoreView (const std::set<juce::String>& selectedPaths
 
     if (! selectedPaths.empty())
     {
-        selectedIndices_.clear();
+        pages_.selectedIndices_.clear();
         setSamplesSelected (selected, true);
         logLine ("selected resolved to " + juce::String (selected.size()) + " tiles");
     }
 
     // The load of the folder has lifted that filter.
-    if (selectedOnly && ! selected.empty() && ! showSelectedOnly_)
+    if (selectedOnly && ! selected.empty() && ! pages_.showSelectedOnly_)
         toggleShowSelected();
 
     if (expanded >= 0 && expandedIndex_ < 0)

@@ -142,7 +142,7 @@ void SampleBrowserPage::showVariations (const VariationManager::VariationResult&
 
 void SampleBrowserPage::layOutVariationGrid (const BrowserLayout& layout)
 {
-    const auto indices = getIndicesOnPage();
+    const auto indices = pages_.getIndicesOnPage();
     const auto expanded = std::find (indices.begin(), indices.end(), expandedIndex_);
 
     if (variationGrid_ == nullptr || expanded == indices.end())
@@ -175,7 +175,7 @@ void SampleBrowserPage::replaceWithVariation (const juce::File& sample, const ju
         if (! audio)
             return showMessage (juce::MessageBoxIconType::WarningIcon, "Replace Failed", "Could not read " + variation.getFullPathName());
 
-        rewriteSample (sample, std::move (audio->buffer), audio->sampleRate);
+        edits_.rewriteSample (sample, std::move (audio->buffer), audio->sampleRate);
     };
 
     fileWorker_.add ([variation, replace] (const Worker::Job& job)

@@ -97,7 +97,7 @@ void Tile::showMenuOf (juce::Component& component, juce::PopupMenu menu, std::fu
 void Tile::showTileMenu()
 {
     auto* page = findPage();
-    const auto numSamples = page != nullptr && page->selectedIndices_.count (index_) > 0 ? (int) page->selectedIndices_.size() : 1;
+    const auto numSamples = page != nullptr && page->pages_.selectedIndices_.count (index_) > 0 ? (int) page->pages_.selectedIndices_.size() : 1;
 
     showMenuOf (*this, createMenu (numSamples), [opener = SafePointer<Tile> (this), page, file = file_, numSamples] (int id)
                 {
@@ -217,11 +217,11 @@ void Tile::classifyAs (DrumCategory category, juce::Colour colour, int numSample
     {
         logLine ("WARNING: Parent page not found, using fallback color");
     }
-    else if (const auto found = page->analysisCache_.find (file_.getFullPathName()); found != page->analysisCache_.end() && category != DrumCategory::Other)
+    else if (const auto* found = page->markings_.findAnalysis (file_.getFullPathName()); found != nullptr && category != DrumCategory::Other)
     {
-        colour = found->second.colour;
+        colour = found->colour;
         logLine ("Single classification with frequency analysis: " + file_.getFileName() + " -> " + describeChoice (category)
-                 + " freq=" + juce::String (found->second.frequency, 1) + "Hz");
+                 + " freq=" + juce::String (found->frequency, 1) + "Hz");
     }
 
     logLine ("Single classification: " + file_.getFileName() + " -> " + describeChoice (category));
@@ -262,9 +262,6 @@ void Tile::overrideClassification (DrumCategory category, juce::Colour colour)
     manualCategory_ = isReset ? DrumCategory::Unknown : category;
     waveformColour_ = colour;
     repaint();
-
-    if (auto* page = findPage(); page != nullptr && ! isReset)
-        page->eqWaveColorsByPath_[file_.getFullPathName()] = colour;
 
     callSafely (onClassifyOverride_, index_, category, isReset);
 }

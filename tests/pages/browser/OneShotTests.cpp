@@ -10,8 +10,6 @@ struct OneShotTests : juce::UnitTest
 {
     OneShotTests() : UnitTest ("OneShot", "pages") {}
 
-    using OneShot = SampleBrowserPage::OneShot;
-
     /** 1, 2, 3 and so on. */
     static SamplePreviewCache::SharedBuffer counting (int numFrames)
     {

@@ -95,7 +95,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         f.folder.getChildFile ("broken.wav").replaceWithText ("no sound");
 
         f.load();
-        expect (pumpMessagesUntil ([&] { return ! f.page->silentIndices_.empty(); }) && f.finishWork());
+        expect (pumpMessagesUntil ([&] { return ! f.page->pages_.silentIndices_.empty(); }) && f.finishWork());
         expectEquals<juce::String> (f.namesOnPage(), "broken.wav hat.wav kick.wav late.wav Loop_a.wav");
         expectEquals<juce::String> (f.colourOf (f.kick) + " " + f.colourOf (f.hat) + " " + f.colourOf (f.loop), "ffff0000 ff00ff66 ffffffff");
         expect (f.page->categoryOf (f.page->indexOfFile (f.hat)) == DrumCategory::HiHat);
@@ -255,7 +255,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         chart.mouseUp (at (5000.0));
         expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
         chart.mouseDoubleClick (at (5000.0));
-        expect (f.namesOnPage() == all && ! f.page->hasFrequencyFilter_);
+        expect (f.namesOnPage() == all && ! f.page->pages_.hasFrequencyFilter_);
 
         beginTest ("a cube shows its colour alone until it is clicked again, even after its last sample has gone");
         expectEquals (f.buttonNames().size(), 3);
@@ -295,7 +295,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
             f.show (many);
             f.page->startProgressiveEqDividerLoading();
             deliverPostedMessages();
-            expect (f.page->silentIndices_.empty());
+            expect (f.page->pages_.silentIndices_.empty());
             f.reopen();
         }
 
@@ -352,7 +352,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         withAppSettings ([this] (juce::PropertiesFile& settings) { expectEquals (settings.getValue ("sampleClassifications").retainCharacters ("|").length(), 1); });
 
         beginTest ("a reset brings the analysis colour back, also when that has yet to be found");
-        f.page->analysisCache_.clear();
+        f.page->markings_.forgetAnalysis (f.kick.getFullPathName());
         f.classify (f.kick, DrumCategory::Other);
         f.finishTraining();
         expect (! f.tileOf (f.kick)->isManual_ && f.colourOf (f.kick) == "ffff0000");
@@ -368,7 +368,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
 
         beginTest ("what the settings have forgotten doesn't come back with the next save");
-        f.page->folderCategoryColors_[f.folder.get().getFullPathName()] = juce::Colours::red;
+        f.page->setFolderCategoryColor (f.folder.get(), juce::Colours::red);
         SampleBrowserPage::forgetManualClassifications();
         expect (! f.tileOf (f.kick)->isManual_ && f.colourOf (f.kick) == "ffff0000");
         f.page->saveClassifications();
@@ -376,7 +376,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
 
         beginTest ("a save that fails is told");
         const FullDisk disk (0);
-        f.page->folderCategoryColors_["/drums"] = juce::Colours::red;
+        f.page->setFolderCategoryColor (f.folder.get(), juce::Colours::red);
         f.page->saveClassifications();
         expect (f.page->messages.size() == 1 && f.page->messages[0].icon == juce::MessageBoxIconType::WarningIcon);
     }
@@ -388,7 +388,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         f.page->classifySelectedSamples (DrumCategory::Tom, {});
         expect (f.page->progress == nullptr);
 
-        f.page->selectedIndices_ = { 0, 1 };
+        f.page->pages_.selectedIndices_ = { 0, 1 };
         f.page->classifySelectedSamples (DrumCategory::Tom, {});
         expect (f.page->progressWindow != nullptr && f.page->progressTitle == "Classifying Samples");
         f.show ({ f.loop, f.kick });
@@ -422,7 +422,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
             f.finishTraining();
             f.reopen();
             f.show ({ deep });
-            return (f.tileOf (deep)->isManual_ ? f.colourOf (deep) : "auto") + " " + f.page->folderCategoryColors_[kit.getFullPathName()].toString();
+            return (f.tileOf (deep)->isManual_ ? f.colourOf (deep) : "auto") + " " + f.page->markings_.getFolderColour (kit).toString();
         };
 
         f.page->classifyFolderSamples (kit, DrumCategory::Clap, {});
@@ -473,7 +473,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
         expect (isStoredAsSnare ("Moved/kick.wav") && ! isStoredAsSnare ("kick.wav"));
 
         markElsewhere (f.hat);
-        f.page->selectedIndices_ = { f.page->indexOfFile (f.hat) };
+        f.page->pages_.selectedIndices_ = { f.page->indexOfFile (f.hat) };
         f.page->exportSelectionToLibrary ("Kit", f.folder.get());
         expect (isStoredAsSnare ("Kit/hat.wav"));
 
@@ -509,7 +509,7 @@ struct SampleBrowserClassifyTests : juce::UnitTest
             juce::StringArray colours;
 
             for (const auto& file : { zapped, pinged, tom })
-                colours.add (f.colourOf (file) + "/" + f.page->folderCategoryColors_[file.getParentDirectory().getFullPathName()].toString());
+                colours.add (f.colourOf (file) + "/" + f.page->markings_.getFolderColour (file.getParentDirectory()).toString());
 
             expectEquals<juce::String> (colours.joinIntoString (" "), "ffffff00/ffffff00 ff123456/ff123456 ffffff00/ffffff00");
             f.reopen();

@@ -80,12 +80,12 @@ struct SampleBrowserEditTests : juce::UnitTest
         f.show ({ sample });
 
         beginTest ("two trims and an undo lead back to the untouched file");
-        f.page->analysisCache_[sample.getFullPathName()] = {};
+        f.page->markings_.rememberAnalysis (sample.getFullPathName(), SampleAnalysis());
         trim (f, sample, 0.25f, 0.75f);
         f.page->applyTrim (0); // a double click
         expectEverywhere (f, sample, "250-749");
         expect (f.page->hasTrimBackup (0) && ! f.tileOf (sample)->trimButton_.isVisible());
-        expectEquals (f.page->analysisCache_[sample.getFullPathName()].size, sample.getSize());
+        expectEquals (f.page->markings_.findAnalysis (sample.getFullPathName())->size, sample.getSize());
 
         f.midi.lockSampleToNote (30, sample);
         trim (f, sample, 0.5f, 1.0f);
@@ -131,7 +131,7 @@ struct SampleBrowserEditTests : juce::UnitTest
             f.finishWork();
         }
 
-        expect (f.page->messages.size() == 2 && bytesOf (sample) == original && f.page->trimBackups_.empty());
+        expect (f.page->messages.size() == 2 && bytesOf (sample) == original && ! f.page->hasTrimBackup (0));
         expect (f.tileOf (sample)->trimButton_.isVisible() && countBackups() == 0);
 
         beginTest ("an undo that fails can be tried again");
@@ -206,7 +206,7 @@ struct SampleBrowserEditTests : juce::UnitTest
         beginTest ("a sample is replaced in place");
         const auto c = f.addSample ("c.wav", ramp());
         f.show ({ c });
-        f.page->rewriteSample (c, ramp (200, 5000), signals::sampleRate);
+        f.page->edits_.rewriteSample (c, ramp (200, 5000), signals::sampleRate);
         expectEverywhere (f, c, "5000-5199");
         expect (f.page->messages.empty());
 
@@ -260,7 +260,7 @@ struct SampleBrowserEditTests : juce::UnitTest
 
             for (const auto numFrames : { 100, 200 })
             {
-                f.page->rewriteSample (sample, ramp (numFrames), signals::sampleRate);
+                f.page->edits_.rewriteSample (sample, ramp (numFrames), signals::sampleRate);
                 f.finishWork();
             }
 
@@ -345,7 +345,7 @@ struct SampleBrowserEditTests : juce::UnitTest
         f.page->startProgressiveEqDividerLoading();
         expect (f.finishWork());
         expect (f.page->tiles_[3] == set.getComponent() && f.page->tiles_[7] == dragged.getComponent());
-        expect (f.page->tiles_[3]->trimButton_.isVisible() && f.page->tiles_.size() == 20 && f.page->currentPage_ == 1);
+        expect (f.page->tiles_[3]->trimButton_.isVisible() && f.page->tiles_.size() == 20 && f.page->pages_.currentPage_ == 1);
     }
 };
 

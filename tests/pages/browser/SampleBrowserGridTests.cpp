@@ -28,7 +28,7 @@ std::set<int> tickedSamples (const OpenBrowserPage& page)
 
 std::set<int> samplesAt (const OpenBrowserPage& page, int firstPosition, int lastPosition)
 {
-    return { page.visibleIndices_.begin() + firstPosition, page.visibleIndices_.begin() + lastPosition + 1 };
+    return { page.pages_.getVisibleIndices().begin() + firstPosition, page.pages_.getVisibleIndices().begin() + lastPosition + 1 };
 }
 } // namespace
 
@@ -89,14 +89,14 @@ struct SampleBrowserGridTests : juce::UnitTest
             const auto firstPage = page.getVisibleSampleFiles();
             page.selectAllOnPage();
             f.click (page.prevPageButton_);
-            expect (page.selectedIndices_.size() == 20 && ! page.prevPageButton_.isEnabled());
+            expect (page.pages_.selectedIndices_.size() == 20 && ! page.prevPageButton_.isEnabled());
 
             for (int turn = 0; turn < 3; ++turn)
                 f.click (page.nextPageButton_);
 
             expectEquals (page.batchLabel_.getText(), juce::String ("Batch 3 of 3"));
             expectEquals (f.namesOnPage(), juce::String ("sample_040.wav"));
-            expect (page.selectedIndices_.empty() && ! page.nextPageButton_.isEnabled());
+            expect (page.pages_.selectedIndices_.empty() && ! page.nextPageButton_.isEnabled());
 
             f.click (page.prevPageButton_);
             f.click (page.prevPageButton_);
@@ -108,7 +108,7 @@ struct SampleBrowserGridTests : juce::UnitTest
             page.selectAllSamples();
             f.click (page.showSelectedButton_);
             f.click (page.nextPageButton_);
-            expect (page.selectedIndices_.size() == files.size() && page.tiles_.getFirst()->selected_);
+            expect (page.pages_.selectedIndices_.size() == files.size() && page.tiles_.getFirst()->selected_);
         }
 
         beginTest ("the page's samples go on the pads by position, around a locked note");
@@ -124,12 +124,12 @@ struct SampleBrowserGridTests : juce::UnitTest
 
         beginTest ("a sample is shown only when it passes every filter");
         {
-            page.currentPage_ = 2;
-            page.hasFrequencyFilter_ = page.showSelectedOnly_ = true;
-            page.frequencyFilterIndices_ = { 0, 1, 2, 3, 40 };
-            page.selectedIndices_ = { 1, 2, 3, 4, 40 };
-            page.silentIndices_ = { 1 };
-            page.excludedColours_ = { 2 };
+            page.pages_.currentPage_ = 2;
+            page.pages_.hasFrequencyFilter_ = page.pages_.showSelectedOnly_ = true;
+            page.pages_.frequencyFilterIndices_ = { 0, 1, 2, 3, 40 };
+            page.pages_.selectedIndices_ = { 1, 2, 3, 4, 40 };
+            page.pages_.silentIndices_ = { 1 };
+            page.pages_.excludedColours_ = { 2 };
             page.refreshGrid();
 
             expectEquals (f.namesOnPage(), juce::String ("sample_003.wav sample_040.wav"));
@@ -145,8 +145,8 @@ struct SampleBrowserGridTests : juce::UnitTest
         auto& page = *f.page;
         f.show (files);
 
-        page.mlResultsByPath_[files[0].getFullPathName()] = { DrumCategory::Tom, 0.8f, true };
-        page.manuallyClassifiedPaths_.insert (files[1].getFullPathName());
+        page.markings_.rememberLearned (files[0].getFullPathName(), LearnedCategory { DrumCategory::Tom, 0.8f, true });
+        page.markings_.setManualCategory (files[1].getFullPathName(), DrumCategory::Custom, juce::Colours::red);
         page.playback_ = { true, 0, 0.25f, true, 1, 0.75f, 0.5f };
         page.expandedIndex_ = 2;
         page.rebuildGrid();
@@ -170,29 +170,29 @@ struct SampleBrowserGridTests : juce::UnitTest
         {
             f.show (files);
             clickAt (5, true);
-            expect (page.selectedIndices_.empty());
+            expect (page.pages_.selectedIndices_.empty());
 
             clickAt (9, true);
-            expect (page.selectedIndices_ == samplesAt (page, 5, 9));
+            expect (page.pages_.selectedIndices_ == samplesAt (page, 5, 9));
 
             clickAt (2, true);
-            expect (page.selectedIndices_ == samplesAt (page, 2, 9) && tickedSamples (page) == page.selectedIndices_);
+            expect (page.pages_.selectedIndices_ == samplesAt (page, 2, 9) && tickedSamples (page) == page.pages_.selectedIndices_);
             expectEquals (page.selectionLabel_.getText(), juce::String ("8 selected"));
 
             f.click (page.nextPageButton_);
             clickAt (3, true);
-            expect (page.selectedIndices_ == samplesAt (page, 23, 23));
+            expect (page.pages_.selectedIndices_ == samplesAt (page, 23, 23));
         }
 
         beginTest ("all means all that pass the filters, on every page");
         {
-            page.silentIndices_ = { 0 };
+            page.pages_.silentIndices_ = { 0 };
             page.refreshGrid();
             f.click (page.selectAllButton_);
-            expect (page.selectedIndices_ == numbersFrom (1, 29) && tickedSamples (page) == numbersFrom (21, 29));
+            expect (page.pages_.selectedIndices_ == numbersFrom (1, 29) && tickedSamples (page) == numbersFrom (21, 29));
 
             page.deselectAllOnPage();
-            expect (page.selectedIndices_ == numbersFrom (1, 20) && tickedSamples (page).empty());
+            expect (page.pages_.selectedIndices_ == numbersFrom (1, 20) && tickedSamples (page).empty());
         }
 
         beginTest ("while only the selected are shown, an unticked tile goes once its click is over");

@@ -60,7 +60,7 @@ struct SampleBrowserLearnTests : juce::UnitTest
         f.show ({ loop, kick });
 
         for (const auto& file : { loop, kick })
-            f.page->analysisCache_[file.getFullPathName()].subType = DrumAnalyzer::DrumSubType::Kick808;
+            f.page->markings_.rememberAnalysis (file.getFullPathName(), analysisOf (DrumAnalyzer::DrumSubType::Kick808));
 
         sequencer.assignChosenSample (0, loop);
 

@@ -44,7 +44,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         const auto stored = here + "||relative|/missing|/Volumes/X/Drums|smb://nas/drums";
         withAppSettings ([&] (juce::PropertiesFile& settings) { settings.setValue ("libraryFolders", stored); });
         f.reopen();
-        expect (f.page->folderTreeRoot_->getNumSubItems() == 3 && f.page->getLibraryFolder() == f.folder.get());
+        expect (f.page->folderTreeView_.getRootItem()->getNumSubItems() == 3 && f.page->getLibraryFolder() == f.folder.get());
         expectText (storedFolders(), stored);
 
         const auto added = f.addSample ("Kicks|Snares/a.wav").getParentDirectory();
@@ -80,10 +80,10 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         expect (page.files_.isEmpty());
 
         f.load ("job");
-        page.silentIndices_ = { 2 };
+        page.pages_.silentIndices_ = { 2 };
         page.filterBySongName ("Amber");
         f.click (page.libraryButton_);
-        expect (page.tiles_.isEmpty() && page.folderTreeView_->isVisible() && page.libraryButton_.getButtonText() == "< BACK TO SAMPLES");
+        expect (page.tiles_.isEmpty() && page.folderTreeView_.isVisible() && page.libraryButton_.getButtonText() == "< BACK TO SAMPLES");
 
         f.click (page.showSelectedButton_);
         expectText (load (f, library), "kick.wav");
@@ -93,7 +93,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         f.click (page.libraryButton_);
         expectText (f.namesOnPage(), "Amber_slice_1.wav Basalt_slice_1.wav");
         f.finishWork();
-        expect (page.files_.size() == 3 && page.getCurrentFolder() == f.folder.getChildFile ("job") && ! page.folderTreeView_->isVisible());
+        expect (page.files_.size() == 3 && page.getCurrentFolder() == f.folder.getChildFile ("job") && ! page.folderTreeView_.isVisible());
 
         beginTest ("from the start page there is no way back");
         page.enterLibraryMode();
@@ -136,15 +136,6 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         f.folder.getChildFile ("empty").createDirectory();
         expectText (load (f, f.folder.getChildFile ("empty")), "");
         expect (f.page->getCurrentFolder() == f.folder.getChildFile ("b"));
-
-        beginTest ("a cache file that isn't understood gives no listing");
-        for (const auto* text : { "[1]", "{", R"({"version": 2, "folders": {"/a": {}}})", R"({"version": 1, "folders": [{}]})", R"({"version": 1, "folders": {"/a": 3}})" })
-        {
-            f.page->folderCache_.clear();
-            cacheFile.replaceWithText (text);
-            f.page->loadFolderCacheFromDisk();
-            expect (f.page->folderCache_.empty(), text);
-        }
     }
 
     void testTree()
@@ -177,7 +168,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         expectText (f.namesOnPage(), "h.wav");
 
         page.setFolderCategoryColor (hats, juce::Colours::grey);
-        expect (page.folderCategoryColors_.empty());
+        expect (page.markings_.getClassifications().folderColours.empty());
     }
 
     void testMenu()
@@ -206,7 +197,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
             expect (kit.getChildFile (juce::String ("./") + name).isDirectory(), name);
 
         expect (page.messages.size() == 2 && page.messages[0].title == "Folder Exists" && page.messages[1].title == "Error");
-        expect (f.folder.get().getNumberOfChildFiles (juce::File::findFilesAndDirectories) == 1 && page.folderTreeView_->isVisible());
+        expect (f.folder.get().getNumberOfChildFiles (juce::File::findFilesAndDirectories) == 1 && page.folderTreeView_.isVisible());
 
         beginTest ("after a refresh a file that was added further down is found");
         load (f, kit);
@@ -231,7 +222,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         expect (page.categoryOf (0) == DrumCategory::Snare);
 
         choose ("Remove \"kit\"");
-        expect (page.folderTreeRoot_ == nullptr && kit.getChildFile ("deep/a.wav").existsAsFile());
+        expect (page.folderTreeView_.getRootItem() == nullptr && kit.getChildFile ("deep/a.wav").existsAsFile());
     }
 };
 

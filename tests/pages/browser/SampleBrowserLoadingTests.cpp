@@ -81,7 +81,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             f.page->resized();
             f.page->loadFolder (f.folder.getChildFile ("missing"), true);
 
-            expect (! f.page->isInLibraryMode() && ! f.page->folderTreeView_->isVisible() && ! f.page->addFolderButton_.isVisible());
+            expect (! f.page->isInLibraryMode() && ! f.page->folderTreeView_.isVisible() && ! f.page->addFolderButton_.isVisible());
             expectEquals (f.page->tiles_.size(), 3);
         }
     }
@@ -160,13 +160,13 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             BrowserFixture f;
             f.addSamples (21, "few/");
             f.show (f.addSamples (61));
-            f.page->currentPage_ = 3;
-            f.page->selectedIndices_ = f.page->silentIndices_ = f.page->excludedColours_ = { 1 };
-            f.page->hasFrequencyFilter_ = f.page->showSelectedOnly_ = true;
+            f.page->pages_.currentPage_ = 3;
+            f.page->pages_.selectedIndices_ = f.page->pages_.silentIndices_ = f.page->pages_.excludedColours_ = { 1 };
+            f.page->pages_.hasFrequencyFilter_ = f.page->pages_.showSelectedOnly_ = true;
             f.page->songFilter_ = "song";
 
             expect (f.load ("few"));
-            expectEquals (f.page->visibleIndices_.size(), 21);
+            expectEquals (f.page->pages_.getVisibleIndices().size(), 21);
             expectEquals (f.page->batchLabel_.getText(), juce::String ("Batch 2 of 2"));
             expectEquals (f.page->selectionLabel_.getText(), juce::String ("0 selected"));
         }
@@ -174,9 +174,11 @@ struct SampleBrowserLoadingTests : juce::UnitTest
         beginTest ("an edit stays with its file, wherever that stands in later listings");
         {
             BrowserFixture f;
-            const auto a = f.addSample ("a.wav"), b = f.addSample ("b.wav"), edit = f.addSample ("edit.wav");
+            const auto a = f.addSample ("a.wav"), b = f.addSample ("b.wav");
             f.show ({ b });
-            f.page->editedFilesByIndex_[0] = edit;
+            const auto edit = f.edit (b);
+
+            expect (f.page->shownFile (0) == edit && edit != b);
 
             f.show ({ a });
             expect (f.page->shownFile (0) == a);
@@ -189,28 +191,16 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             expect (f.page->shownFile (1) == b);
         }
 
-        beginTest ("markings follow moved files, also to where another one lay, and are copied to copies");
+        beginTest ("the listing and the locked notes follow moved files, also to where another one lay");
         {
             BrowserFixture f;
-            const auto a = f.addSample ("a.wav"), b = f.addSample ("b.wav"), c = f.addSample ("c.wav"), copy = f.addSample ("copy.wav");
+            const auto a = f.addSample ("a.wav"), b = f.addSample ("b.wav"), c = f.addSample ("c.wav");
             f.show ({ a, b });
-            f.page->manuallyClassifiedPaths_ = { a.getFullPathName(), c.getFullPathName() }; // the second is left from a deleted file
-            f.page->manualCategoryOverridesByPath_[a.getFullPathName()] = (int) DrumCategory::Tom;
-            f.page->eqWaveColorsByPath_ = { { a.getFullPathName(), juce::Colours::red }, { b.getFullPathName(), juce::Colours::blue } };
-
-            f.page->analysisCache_[b.getFullPathName()].subType = DrumAnalyzer::DrumSubType::Crash;
             f.midi.lockSampleToNote (30, b);
 
             f.page->followMovedFiles ({ { a, b }, { b, c } });
-            expect (f.page->categoryOf (1) == DrumCategory::Cymbal && f.midi.getLockedFile (30) == c);
+            expect (f.midi.getLockedFile (30) == c);
             expectEquals (namesOf (f.page->files_), juce::String ("b.wav c.wav"));
-
-            f.page->copyMarkings (b, copy);
-            f.show ({ a, b, c, copy });
-            expect (! f.tileOf (a)->isManual_ && ! f.tileOf (c)->isManual_ && f.tileOf (c)->waveformColour_ == juce::Colours::blue);
-
-            for (const auto& file : { b, copy })
-                expect (f.tileOf (file)->manualCategory_ == DrumCategory::Tom && f.tileOf (file)->waveformColour_ == juce::Colours::red);
         }
     }
 

@@ -64,7 +64,7 @@ struct SampleBrowserPreviewTests : juce::UnitTest
             ++numFadingTicks;
 
         expectEquals (numFadingTicks, 13);
-        expect (page.oneShots_.empty() && ! page.playback_.playing);
+        expect (page.sound_.getNumVoices() == 0 && ! page.playback_.playing);
 
         beginTest ("with LOOP a sample sounds until it is clicked again or the switch goes off");
         BrowserFixture::click (page.previewLoopToggle_);
@@ -81,7 +81,7 @@ struct SampleBrowserPreviewTests : juce::UnitTest
         for (int i = 0; i < 100; ++i)
             page.playFileFromCache (f.soft);
 
-        expectEquals ((int) page.oneShots_.size(), 32);
+        expectEquals (page.sound_.getNumVoices(), 32);
         expectEquals (f.listen (16), 0.25f);
         page.stopPreview();
         expectEquals (f.listen (512), 0.0f);

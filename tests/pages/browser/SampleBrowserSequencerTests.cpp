@@ -178,7 +178,7 @@ struct SampleBrowserSequencerTests : juce::UnitTest
 
         beginTest ("samples are picked by category, and an analysed clap also stands in for a snare");
         browser.show ({ moved, clap });
-        page.analysisCache_[clap.getFullPathName()].subType = (DrumAnalyzer::DrumSubType) 6;
+        page.markings_.rememberAnalysis (clap.getFullPathName(), analysisOf ((DrumAnalyzer::DrumSubType) 6));
         page.applyClassificationOverride (0, DrumCategory::Tom, false);
 
         for (const auto& [category, file] : { std::pair { DrumCategory::Tom, moved }, { DrumCategory::Clap, clap }, { DrumCategory::Snare, clap },
@@ -188,14 +188,11 @@ struct SampleBrowserSequencerTests : juce::UnitTest
         beginTest ("a loop is never picked, whatever the classifier takes it for");
         const auto named = browser.addSample ("LOOP_1.wav", pulse (0.5f)), unnamed = browser.addSample ("break.wav", pulse (0.5f));
         browser.show ({ named, unnamed });
-        page.analysisCache_[unnamed.getFullPathName()].subType = DrumAnalyzer::DrumSubType::LongSample;
+        page.markings_.rememberAnalysis (unnamed.getFullPathName(), analysisOf (DrumAnalyzer::DrumSubType::LongSample));
         expect (editor.onRequestSampleForCategory (DrumCategory::Other) == juce::File());
 
         for (const auto& loop : { named, unnamed })
-        {
-            page.mlResultsByPath_[loop.getFullPathName()].category = DrumCategory::Snare;
-            page.mlResultsByPath_[loop.getFullPathName()].confident = true;
-        }
+            page.markings_.rememberLearned (loop.getFullPathName(), LearnedCategory { DrumCategory::Snare, 0.9f, true });
 
         expect (editor.onRequestSampleForCategory (DrumCategory::Snare) == juce::File());
         browser.show ({ moved, clap });

@@ -66,12 +66,12 @@ struct SampleBrowserShellTests : juce::UnitTest
             page.resized();
             expectShownAt (page.gridViewport_, { 260, 48, 928, 466 });
             expectShownAt (*page.tiles_[0], { 3, 3, 182, 112 });
-            expectShownAt (*page.folderTreeView_, { 16, 112, 216, 396 });
+            expectShownAt (page.folderTreeView_, { 16, 112, 216, 396 });
             expectShownAt (page.folderTreeToggleButton_, { 232, 251, 20, 60 });
 
             f.click (page.folderTreeToggleButton_);
             expectShownAt (page.gridViewport_, { 36, 48, 1152, 466 });
-            expect (! page.folderTreeView_->isVisible() && page.folderTreeToggleButton_.getButtonText()[0] == 0xbb);
+            expect (! page.folderTreeView_.isVisible() && page.folderTreeToggleButton_.getButtonText()[0] == 0xbb);
         }
 
         beginTest ("the maximised sequencer hides grid, chart and a refreshed tree, and closes the variations");
@@ -80,7 +80,7 @@ struct SampleBrowserShellTests : juce::UnitTest
             page.setupFolderTreeView();
             page.expandedIndex_ = 0;
             page.setSequencerMaximised (true);
-            expect (! page.folderTreeView_->isParentOf (page.getComponentAt (page.folderTreeView_->getBounds().getCentre())));
+            expect (! page.folderTreeView_.isParentOf (page.getComponentAt (page.folderTreeView_.getBounds().getCentre())));
             expect (! page.gridViewport_.isVisible() && ! page.eqDivider_->isVisible() && ! page.isVariationGridOpen());
         }
     }
@@ -146,7 +146,7 @@ struct SampleBrowserShellTests : juce::UnitTest
             page.mouseDown (mouseEventAt (page, { 100, 300 }));
             expect (page.getMenuTexts().isEmpty());
 
-            page.mouseDown (mouseEventAt (*page.folderTreeView_, { 5, 5 }, right));
+            page.mouseDown (mouseEventAt (page.folderTreeView_, { 5, 5 }, right));
             expect (page.getMenuTexts() == juce::StringArray ("Add Folder..."));
         }
     }
@@ -186,7 +186,7 @@ struct SampleBrowserShellTests : juce::UnitTest
         const auto files = f.addSamples (25);
         f.show (files);
         f.click (f.page->nextPageButton_);
-        f.page->selectedIndices_ = { 0, 3, 24 };
+        f.page->pages_.selectedIndices_ = { 0, 3, 24 };
 
         juce::MemoryBlock saved;
         state.serialize (saved);
@@ -197,7 +197,7 @@ struct SampleBrowserShellTests : juce::UnitTest
         state.deserialize (saved.getData(), (int) saved.getSize());
         f.show ({ files.begin() + 1, files.end() });
         expect (deliverPostedMessages());
-        expect (f.page->currentPage_ == 1 && f.page->selectedIndices_ == std::set { 2, 23 } && f.tileOf (files[24])->selected_);
+        expect (f.page->pages_.currentPage_ == 1 && f.page->pages_.selectedIndices_ == std::set { 2, 23 } && f.tileOf (files[24])->selected_);
     }
 };
 

@@ -1,5 +1,6 @@
 #include "support/BrowserFixture.h"
 #include "support/FolderContents.h"
+#include "support/RecordedLog.h"
 
 namespace kv5
 {
@@ -21,7 +22,7 @@ struct SampleBrowserTransferTests : juce::UnitTest
     {
         juce::StringArray paths;
 
-        for (const auto& path : f.page->manuallyClassifiedPaths_)
+        for (const auto& [path, sample] : f.page->markings_.getClassifications().samples)
             paths.add (juce::File (path).getRelativePathFrom (f.folder.get()));
 
         return paths.joinIntoString (" ");
@@ -46,7 +47,7 @@ struct SampleBrowserTransferTests : juce::UnitTest
         expectText (page.messages.back().text, "Moved 2 sample(s). 1 error(s) occurred.");
         expectText (f.namesOnPage(), "a_1.wav b.wav c.wav");
         expectText (manualPaths (f), "Kicks/a_1.wav");
-        expect (page.selectedIndices_.empty());
+        expect (page.pages_.selectedIndices_.empty());
 
         beginTest ("when the listing changes under the open chooser, no other file is moved");
         f.show ({ files[3], files[4] });
@@ -77,7 +78,7 @@ struct SampleBrowserTransferTests : juce::UnitTest
         }
 
         page.applyClassificationOverride (0, DrumCategory::Kick, false);
-        auto& tree = *page.folderTreeView_;
+        auto& tree = page.folderTreeView_;
         const auto dragOf = [] (const juce::File& file, int y)
         {
             return juce::DragAndDropTarget::SourceDetails (makePayload ({ { "file", file.getFullPathName() } }), nullptr, { 50, y });
@@ -114,7 +115,9 @@ struct SampleBrowserTransferTests : juce::UnitTest
 
         f.reopen();
         expectText (manualPaths (f), "Kicks/Kick_2.wav");
-        expect (f.page->folderCache_.count (f.folder.get().getFullPathName()) == 0, "the listing of a folder above is stale too");
+        const RecordedLog log;
+        f.page->folderListings_.findCachedListing (f.folder.get(), 0);
+        expectEquals (log.count ("[FOLDER-CACHE-MISS]"), 1, "the listing of a folder above is stale too");
     }
 
     void testExports()
@@ -122,10 +125,11 @@ struct SampleBrowserTransferTests : juce::UnitTest
         BrowserFixture f;
         auto& page = *f.page;
         const TemporaryFolder out;
-        const auto files = writeFiles (f.folder.get(), { "a.wav=a", "b.wav=b", "c.wav=c", "a_edited.wav=edit" });
+        const auto files = writeFiles (f.folder.get(), { "a.wav=", "b.wav=b", "c.wav=c" });
         const auto place = out.get().getFullPathName();
         f.show ({ files[0], files[1], files[2] });
-        page.editedFilesByIndex_[0] = files[3];
+        f.addSample ("a.wav");
+        f.edit (files[0]).replaceWithText ("edit");
         page.applyClassificationOverride (0, DrumCategory::Snare, false);
 
         const auto exportTo = [&] (const juce::File& folder)
@@ -151,7 +155,7 @@ struct SampleBrowserTransferTests : juce::UnitTest
             page.answerName (typed);
             expectText (exportTo (out.get()).text, "Successfully exported 3 samples to:\n" + kit.getFullPathName() + "\n\nThe folder has been added to your Drum Library.");
             expectText (describeFiles (kit), "a.wav=edit b.wav=b c.wav=c");
-            expectEquals (page.manualCategoryOverridesByPath_[kit.getChildFile ("a.wav").getFullPathName()], (int) DrumCategory::Snare);
+            expect (page.markings_.shownCategoryOf (kit.getChildFile ("a.wav").getFullPathName()) == DrumCategory::Snare);
             expect (page.libraryFolders_.back() == kit);
         }
 
@@ -181,7 +185,7 @@ struct SampleBrowserTransferTests : juce::UnitTest
         page.exportSelectionToLibrary ("Last", out.get());
         f.reopen();
         expect (f.page->libraryFolders_.back() == out.getChildFile ("Last"));
-        expectEquals (f.page->manualCategoryOverridesByPath_[out.getChildFile ("Last/c.wav").getFullPathName()], (int) DrumCategory::Tom);
+        expect (f.page->markings_.shownCategoryOf (out.getChildFile ("Last/c.wav").getFullPathName()) == DrumCategory::Tom);
     }
 };
 

@@ -119,7 +119,7 @@ struct SampleBrowserVariationTests : juce::UnitTest
         f.page->toggleExpandFor (19);
         f.page->startProgressiveEqDividerLoading();
         expect (f.finishWork());
-        expect (f.page->currentPage_ == 1 && f.page->isVariationGridOpen());
+        expect (f.page->pages_.currentPage_ == 1 && f.page->isVariationGridOpen());
 
         f.click (f.page->prevPageButton_);
         expect (! f.page->isVariationGridOpen() && ! f.page->tiles_.getFirst()->dimmed_);

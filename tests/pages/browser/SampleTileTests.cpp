@@ -187,7 +187,7 @@ struct SampleTileTests : juce::UnitTest
                                     "Cymbal (C)|Percussion (P)|Mine 1 (M1)|Mine 3 (M3)|Reset to Auto|Manage Categories...|Selection|Select All on Page|"
                                     "Select All (Entire List)|Deselect All on Page|Deselect All|Move to Folder...|Assign to MIDI Key..."));
         choose (0, "Deselect All");
-        expect (page.selectedIndices_.empty());
+        expect (page.pages_.selectedIndices_.empty());
 
         beginTest ("a choice finds its sample after the grid was built anew, and does nothing when that is gone");
         juce::String opened;
@@ -229,7 +229,7 @@ struct SampleTileTests : juce::UnitTest
         f.show ({ file });
         auto& tile = *f.tileOf (file);
         waitForWaveform (tile);
-        f.page->analysisCache_[file.getFullPathName()].colour = juce::Colours::orange;
+        f.page->markings_.rememberAnalysis (file.getFullPathName(), SampleAnalysis { 0.0f, juce::Colours::orange });
 
         std::pair<DrumCategory, bool> reported;
         tile.onClassifyOverride_ = [&reported] (int, DrumCategory category, bool reset) { reported = { category, reset }; };

@@ -30,8 +30,7 @@ struct SegmentByCategoryTests : juce::UnitTest
 
     static void mark (OpenBrowserPage& page, const juce::File& file, DrumCategory category)
     {
-        page.manuallyClassifiedPaths_.insert (file.getFullPathName());
-        page.manualCategoryOverridesByPath_[file.getFullPathName()] = (int) category;
+        page.markings_.setManualCategory (file.getFullPathName(), category, DrumMapping::getCategoryColour (category));
     }
 
     static void confirm (BrowserFixture& f)
@@ -143,8 +142,8 @@ struct SegmentByCategoryTests : juce::UnitTest
             mark (page, files[0], DrumCategory::Kick);
             mark (page, files[1], DrumCategory::Clap);
             mark (page, files[2], DrumCategory::Ride);
-            page.eqWaveColorsByPath_[files[3].getFullPathName()] = juce::Colour (0xffcd853f);
-            page.eqWaveColorsByPath_[files[4].getFullPathName()] = juce::Colour (0xff00ffff);
+            page.markings_.rememberAnalysis (files[3].getFullPathName(), SampleAnalysis { 0.0f, juce::Colour (0xffcd853f) });
+            page.markings_.rememberAnalysis (files[4].getFullPathName(), SampleAnalysis { 0.0f, juce::Colour (0xff00ffff) });
 
             const auto before = describeFiles (f.folder.get());
             page.segmentFolderByCategory (f.folder.get());
@@ -164,10 +163,10 @@ struct SegmentByCategoryTests : juce::UnitTest
                             "Kicks/Kicks Sample 7.wav=7 Kicks/Kicks Sample 8.wav=k Kicks/kicks sample 07.aif=07 Other/Other Sample 1.aif=l");
             }
 
-            expect (page.progressWindow == nullptr && page.folderTreeView_->isVisible());
+            expect (page.progressWindow == nullptr && page.folderTreeView_.isVisible());
             expectEquals (page.indexOfFile (f.folder.getChildFile ("Claps/Claps Sample 1.wav")), 0);
             f.reopen();
-            expectEquals (f.page->manualCategoryOverridesByPath_[f.folder.getChildFile ("Cymbals/Cymbals Sample 1.flac").getFullPathName()], (int) DrumCategory::Ride);
+            expect (f.page->markings_.shownCategoryOf (f.folder.getChildFile ("Cymbals/Cymbals Sample 1.flac").getFullPathName()) == DrumCategory::Ride);
         }
 
         beginTest ("cancelled, or ended with the program, it stops after the file at hand, whose marking follows");
@@ -191,7 +190,7 @@ struct SegmentByCategoryTests : juce::UnitTest
 
             f.reopen();
             expectText (describeFiles (f.folder.get()), "Kicks/a.wav=a b.wav=b");
-            expect (f.page->manuallyClassifiedPaths_.count (moved.getFullPathName()) == 1);
+            expect (f.page->markings_.isManual (moved.getFullPathName()));
         }
     }
 };

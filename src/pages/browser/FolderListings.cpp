@@ -1,4 +1,4 @@
-#include "pages/browser/SampleBrowserPage.h"
+#include "pages/browser/FolderListings.h"
 #include "core/DataPaths.h"
 #include "core/Json.h"
 #include "core/SafeFiles.h"
@@ -13,7 +13,7 @@ constexpr TaggedLog logFile { "[Browser] [FOLDER-CACHE] " };
 constexpr TaggedLog logLine { "[SampleBrowserPage] " };
 constexpr int cacheVersion = 1;
 
-using Entry = SampleBrowserPage::FolderCacheEntry;
+using Entry = FolderListings::Entry;
 
 Entry entryFromJson (const juce::var& json)
 {
@@ -36,16 +36,16 @@ juce::var cacheToJson (const std::map<juce::String, Entry>& cache)
 }
 } // namespace
 
-juce::File SampleBrowserPage::getFolderCacheFile() const
+juce::File FolderListings::getStore()
 {
     const auto folder = DataPaths::getUserDataDirectory().getChildFile ("cache");
     folder.createDirectory();
     return folder.getChildFile ("folder_cache.json");
 }
 
-void SampleBrowserPage::loadFolderCacheFromDisk()
+void FolderListings::load()
 {
-    const auto file = getFolderCacheFile();
+    const auto file = getStore();
 
     if (! file.existsAsFile())
         return logFile ("No folder cache file found");
@@ -68,7 +68,7 @@ void SampleBrowserPage::loadFolderCacheFromDisk()
     logFile ("Loaded " + juce::String (folderCache_.size()) + " folders");
 }
 
-void SampleBrowserPage::saveFolderCacheToDisk()
+void FolderListings::save() const
 {
     if (folderCache_.empty())
         logFile ("No folder cache to save");
@@ -76,9 +76,9 @@ void SampleBrowserPage::saveFolderCacheToDisk()
         writeFolderCache();
 }
 
-void SampleBrowserPage::writeFolderCache()
+void FolderListings::writeFolderCache() const
 {
-    fileWorker_.add ([file = getFolderCacheFile(), cache = folderCache_] (const Worker::Job&)
+    fileWorker_.add ([file = getStore(), cache = folderCache_] (const Worker::Job&)
                      {
                          const auto isSaved = saveTextSafely (file, juce::JSON::toString (cacheToJson (cache)));
                          logFile (isSaved ? "Saved folder cache to: " + file.getFullPathName() : "ERROR: Failed to save folder cache");
@@ -86,7 +86,7 @@ void SampleBrowserPage::writeFolderCache()
 }
 
 //==============================================================================
-juce::Array<juce::File> SampleBrowserPage::findCachedListing (const juce::File& folder, juce::int64 modTime) const
+juce::Array<juce::File> FolderListings::findCachedListing (const juce::File& folder, juce::int64 modTime) const
 {
     const auto found = folderCache_.find (folder.getFullPathName());
 
@@ -121,9 +121,9 @@ juce::Array<juce::File> SampleBrowserPage::findCachedListing (const juce::File& 
     return files;
 }
 
-void SampleBrowserPage::cacheListing (const juce::File& folder, juce::int64 modTime, const juce::Array<juce::File>& files)
+void FolderListings::cacheListing (const juce::File& folder, juce::int64 modTime, const juce::Array<juce::File>& files)
 {
-    FolderCacheEntry entry { {}, modTime, files.size() };
+    Entry entry { {}, modTime, files.size() };
 
     for (const auto& file : files)
         entry.files.add (file.getFullPathName());
@@ -132,7 +132,7 @@ void SampleBrowserPage::cacheListing (const juce::File& folder, juce::int64 modT
     logLine ("[FOLDER-CACHE-UPDATE] " + juce::String (files.size()) + " files in " + folder.getFullPathName());
 }
 
-void SampleBrowserPage::forgetListingsOf (const std::set<juce::File>& changedFolders)
+void FolderListings::forgetListingsOf (const std::set<juce::File>& changedFolders)
 {
     const auto numBefore = folderCache_.size();
 
@@ -145,7 +145,7 @@ void SampleBrowserPage::forgetListingsOf (const std::set<juce::File>& changedFol
         writeFolderCache();
 }
 
-void SampleBrowserPage::forgetListingsChangedBy (const TransferReport& report)
+void FolderListings::forgetListingsChangedBy (const TransferReport& report)
 {
     std::set<juce::File> folders;
 
