@@ -4,7 +4,6 @@
 #include "audio/MidiMappingService.h"
 #include "core/Text.h"
 #include "pages/smode/SModeColours.h"
-#include "pages/smode/SModeTempo.h"
 
 namespace kv5
 {
@@ -116,12 +115,12 @@ void SModePage::setUpTempoControls()
             applyBpm (newBpm);
     };
 
-    addButton (roundBpmButton, 0xff30363d, "Round BPM to nearest whole number", [this, applyUnlessTooSlow] { applyUnlessTooSlow (std::round (bpm)); });
-    addButton (halfBpmButton, colours::tempoTool, "Halve the tempo (wider grid)", [this, applyUnlessTooSlow] { applyUnlessTooSlow (bpm * 0.5); });
+    addButton (roundBpmButton, 0xff30363d, "Round BPM to nearest whole number", [this, applyUnlessTooSlow] { applyUnlessTooSlow (std::round (tempo.bpm)); });
+    addButton (halfBpmButton, colours::tempoTool, "Halve the tempo (wider grid)", [this, applyUnlessTooSlow] { applyUnlessTooSlow (tempo.bpm * 0.5); });
     addButton (doubleBpmButton, colours::tempoTool, "Double the tempo (tighter grid)", [this]
                {
-                   if (bpm > 0.0 && bpm * 2.0 <= smode::fastestBpm)
-                       applyBpm (bpm * 2.0);
+                   if (tempo.bpm > 0.0 && tempo.bpm * 2.0 <= smode::fastestBpm)
+                       applyBpm (tempo.bpm * 2.0);
                });
     addButton (lockButton, colours::tempoTool, "Lock grid: BPM changes transpose pitch instead of re-segmenting", [this] { toggleGridLock(); });
     addButton (tapButton, colours::tempoTool, "Tap repeatedly to set tempo by rhythm", [this] { tapTempo(); });
@@ -134,7 +133,7 @@ void SModePage::setUpToolbar()
                    pushUndo ("Add lane");
                    addSequencerLane();
                });
-    addButton (playAllButton, colours::go, "Play/Stop all sequencer lanes simultaneously", [this] { togglePlayAll(); });
+    addButton (playAllButton, colours::go, "Play/Stop all sequencer lanes simultaneously", [this] { lanePlayback.togglePlayAll(); });
 
     autoSegmentButton.onMenuRequested = [this] { showAutoSegmentMenu(); };
     addButton (autoSegmentButton, colours::plain, "Left-click: auto-segment  |  Right-click to switch mode: Beat / Bar / 2-Bar / Transient",
@@ -189,10 +188,7 @@ void SModePage::setUpFooter()
                    smartFill();
                });
 
-    arrangementDragArea.setHasContent (true);
-    arrangementDragArea.onCanRender = [this] { return ! sequencerLanes.empty(); };
-    wireDragArea (arrangementDragArea, nullptr);
-    addAndMakeVisible (arrangementDragArea);
+    addAndMakeVisible (sequencerLanes.arrangementDragArea);
 
     undoStatusLabel.setFont (11.0f);
     undoStatusLabel.setColour (juce::Label::textColourId, juce::Colour (0xff00d4b8));
@@ -206,8 +202,8 @@ void SModePage::goBack()
 {
     logLine ("Back button clicked, onBack=" + yesOrNo (onBack != nullptr));
 
-    if (seqPlaying)
-        stopAllSequencerPlayback();
+    if (lanePlayback.isPlaying())
+        lanePlayback.stop();
 
     if (onBack != nullptr)
         onBack();
@@ -230,16 +226,13 @@ void SModePage::showLoop (bool isOn)
 {
     loopToggle.setToggleState (isOn, juce::dontSendNotification);
 
-    auto* sampler = midi();
+    auto* sampler = smode::findSampler();
     const auto wasOn = sampler != nullptr && sampler->smodeLoopEnabled.exchange (isOn);
 
     if (wasOn && ! isOn)
     {
         sampler->stopLoopingNotes();
-
-        // Segments that were clicked repeat without a note.
-        if (! loopingAnimations.empty())
-            stopAllVoices();
+        segmentPlayer.stopRepeating();
     }
 }
 
@@ -249,22 +242,22 @@ void SModePage::fadeToggled()
     logLine ("Micro-fade " + onOrOff (fadeToggle.getToggleState()));
 
     // The fades are part of what the lanes have rendered.
-    invalidateRenders();
-    restartPlayback();
+    sequencerLanes.invalidateRenders();
+    lanePlayback.restartPlayback();
 }
 
 void SModePage::tipsToggled()
 {
-    for (auto& lane : stemLanes)
+    for (auto& lane : stemLanes.getAll())
         lane->tooltipsEnabled = tipsToggle.getToggleState();
 
-    repaintStemLanes();
+    stemLanes.repaint();
     logLine ("Tooltips " + onOrOff (tipsToggle.getToggleState()));
 }
 
 void SModePage::updateSnapState()
 {
-    for (auto& lane : stemLanes)
+    for (auto& lane : stemLanes.getAll())
     {
         lane->snapEnabled = snapToggle.getToggleState();
         lane->freeformEnabled = freeformToggle.getToggleState();
@@ -273,7 +266,7 @@ void SModePage::updateSnapState()
 
 void SModePage::cycleVoiceMode()
 {
-    if (auto* sampler = midi())
+    if (auto* sampler = smode::findSampler())
     {
         const auto& mode = voiceModes[(findVoiceMode (sampler) + 1) % std::size (voiceModes)];
         sampler->mono = mode.mono;
@@ -286,7 +279,7 @@ void SModePage::cycleVoiceMode()
 
 void SModePage::showVoiceMode()
 {
-    midiModeButton.setButtonText (voiceModes[findVoiceMode (midi())].name);
+    midiModeButton.setButtonText (voiceModes[findVoiceMode (smode::findSampler())].name);
 }
 
 void SModePage::linkAllToggled()
@@ -296,9 +289,9 @@ void SModePage::linkAllToggled()
     showLinkAll (colours::plain);
 
     for (int i = 0; i < numStems(); ++i)
-        model()->setLinked (i, linkAll);
+        model->setLinked (i, linkAll);
 
-    refreshLinkButtons();
+    stemLanes.refreshLinkButtons();
     logLine ("Link All: " + onOrOff (linkAll));
 }
 
@@ -326,10 +319,10 @@ void SModePage::showGridDivision()
 {
     gridMenu.setSelectedId (gridDivision, juce::dontSendNotification);
 
-    for (auto& lane : stemLanes)
+    for (auto& lane : stemLanes.getAll())
         lane->gridDivision = gridDivision;
 
-    repaintStemLanes();
+    stemLanes.repaint();
 }
 
 } // namespace kv5

@@ -1,5 +1,6 @@
 #include "pages/smode/SModePage.h"
 
+#include "audio/MidiMappingService.h"
 #include "core/Text.h"
 #include "pages/smode/SModeColours.h"
 #include "pages/smode/SegmentAudio.h"
@@ -7,107 +8,38 @@
 namespace kv5
 {
 
-void SModePage::wireStemLane (StemWaveformComponent& lane, int stemIndex)
+void SModePage::wireStemLane (StemWaveformComponent& lane)
 {
+    const auto stemIndex = lane.stemIndex;
+
     lane.onSegmentSelected = [] (int stem, int segment) { logNote ("Segment selected: " + smode::describeSegment (stem, segment)); };
     lane.onSegmentClicked = [this] (int stem, int segment) { clickPlay (stem, segment); };
-    lane.onSegmentLoopToggled = [this] (int stem, int segment) { toggleLoop (stem, segment); };
-    lane.onSegmentDragOut = [this] (int stem, int segment) { dragSegment (stem, segment); };
-    lane.onMultiSegmentDragOut = [this] (int, int) { dragSelectedSegments(); };
+    lane.onSegmentLoopToggled = [this] (int stem, int segment) { segmentPlayer.toggleLoop (*model, stem, segment); };
+    lane.onSegmentDragOut = [this] (int stem, int segment) { waveDrag.dragSegment (*model, stem, segment); };
+    lane.onMultiSegmentDragOut = [this] (int, int) { waveDrag.dragSelectedSegments (*model); };
     lane.onSegmentsChanged = [this, stemIndex] { copySegmentsToLinkedStems (stemIndex); };
     lane.onViewRangeChanged = [this, stemIndex] (double start, double end) { syncViewRange (stemIndex, start, end); };
     lane.onGridQuickAssign = [this] (int stem, double beats) { gridQuickAssignStem (stem, beats); };
-    lane.onGridOffsetChanged = [this] (int stem, double seconds) { copyGridOffsetToLinkedLanes (stem, seconds); };
-    lane.onFocusToggled = [this] (int stem) { toggleFocus (stem); };
+    lane.onGridOffsetChanged = [this] (int stem, double seconds) { stemLanes.copyGridOffsetToLinkedLanes (stem, seconds); };
+    lane.onFocusToggled = [this] (int stem) { stemLanes.toggleFocus (stem); };
     lane.onRemoveRequested = [this] (int stem) { removeStem (stem); };
     lane.onLinkToggled = [this] (int stem) { toggleLink (stem); };
 
     lane.onSegmentDeleted = [this] (int stem, int segment)
     {
-        for (auto& sequencerLane : sequencerLanes)
-            sequencerLane->followDeletedSegment (stemsLinkedWith (stem), segment);
+        for (auto& sequencerLane : sequencerLanes.getAll())
+            sequencerLane->followDeletedSegment (smode::stemsLinkedWith (*model, stem), segment);
     };
 
     lane.onMidiLearnRequested = [this] (int stem, int segment)
     {
-        const auto* data = model()->getStem (stem);
+        const auto* data = model->getStem (stem);
         midiLearnOverlay.show (stem, segment, data != nullptr ? data->name : "Stem");
     };
 }
 
-//==============================================================================
-/** In their order, the stem itself among them. */
-std::vector<int> SModePage::stemsLinkedWith (int stemIndex) const
-{
-    std::vector<int> linked;
-
-    for (int i = 0; i < numStems(); ++i)
-        if (linkAll || i == stemIndex || (model()->isLinked (stemIndex) && model()->isLinked (i)))
-            linked.push_back (i);
-
-    return linked;
-}
-
-/** Without the stem's own. */
-std::vector<StemWaveformComponent*> SModePage::lanesFollowing (int stemIndex) const
-{
-    std::vector<StemWaveformComponent*> lanes;
-
-    for (const auto linked : stemsLinkedWith (stemIndex))
-        if (linked != stemIndex && stemLane (linked) != nullptr)
-            lanes.push_back (stemLane (linked));
-
-    return lanes;
-}
-
-void SModePage::syncViewRange (int stemIndex, double startSeconds, double endSeconds)
-{
-    for (auto* lane : lanesFollowing (stemIndex))
-    {
-        lane->gridOffsetSeconds = gridOffsetOf (stemIndex);
-        lane->setViewRange (startSeconds, endSeconds);
-    }
-
-    // The ruler shows the first lane's view.
-    repaint (rulerBounds.withBottom (stemLanesBottom()));
-}
-
-void SModePage::copyGridOffsetToLinkedLanes (int stemIndex, double offsetSeconds)
-{
-    for (auto* lane : lanesFollowing (stemIndex))
-    {
-        lane->gridOffsetSeconds = offsetSeconds;
-        lane->repaint();
-    }
-}
-
-void SModePage::copySegmentsToLinkedStems (int stemIndex)
-{
-    auto& segments = *model();
-    const auto* source = segments.getStem (stemIndex);
-
-    if (source == nullptr)
-        return;
-
-    for (const auto target : stemsLinkedWith (stemIndex))
-    {
-        if (target == stemIndex)
-            continue;
-
-        segments.clearSegments (target);
-
-        for (const auto& segment : source->segments)
-            if (const auto added = segments.addSegment (target, segment.startSample, segment.endSample); segment.midiNote >= 0)
-                segments.assignMidiNote (target, added, segment.midiNote);
-    }
-
-    followNewCuts();
-}
-
-//==============================================================================
 void SModePage::toggleLink (int stemIndex)
 {
-    auto& segments = *model();
     pushUndo ("Link stem");
 
     if (std::exchange (linkAll, false))
@@ -115,57 +47,90 @@ void SModePage::toggleLink (int stemIndex)
         showLinkAll (smode::colours::plain);
 
         for (int i = 0; i < numStems(); ++i)
-            segments.setLinked (i, i == stemIndex);
+            model->setLinked (i, i == stemIndex);
 
         logLine (utf8 ("L button pressed — LINK ALL off, individual linking: stem ") + juce::String (stemIndex));
     }
     else
     {
-        segments.setLinked (stemIndex, ! segments.isLinked (stemIndex));
-        logLine ("L button toggled stem " + juce::String (stemIndex) + " -> " + (segments.isLinked (stemIndex) ? "linked" : "unlinked"));
+        model->setLinked (stemIndex, ! model->isLinked (stemIndex));
+        logLine ("L button toggled stem " + juce::String (stemIndex) + " -> " + (model->isLinked (stemIndex) ? "linked" : "unlinked"));
     }
 
-    refreshLinkButtons();
-}
-
-void SModePage::refreshLinkButtons()
-{
-    for (auto& lane : stemLanes)
-        lane->refreshLinkButton();
-}
-
-void SModePage::toggleFocus (int stemIndex)
-{
-    const auto focuses = stemIndex != focusedStem;
-    focusedStem = focuses ? stemIndex : -1;
-    logLine (focuses ? "Focused on stem " + juce::String (stemIndex) : utf8 ("Unfocused — showing all non-removed stems"));
-    showStemLanes();
+    stemLanes.refreshLinkButtons();
 }
 
 void SModePage::removeStem (int stemIndex)
 {
-    if (auto* lane = stemLane (stemIndex))
+    if (auto* lane = stemLanes.find (stemIndex))
     {
         pushUndo ("Remove stem");
-        removedStems.insert (stemIndex);
-        model()->setMute (stemIndex, true);
+        model->setMute (stemIndex, true);
         lane->refreshSoloAndMute();
         logLine ("Removed stem channel " + juce::String (stemIndex) + " (hidden + muted)");
+        stemLanes.remove (stemIndex);
     }
-
-    showStemLanes();
 }
 
-/** A removed stem can't keep the focus: no lane would be left. */
-void SModePage::showStemLanes()
+//==============================================================================
+void SModePage::wireSequencerLane (SequencerLaneComponent& lane)
 {
-    if (removedStems.count (focusedStem) > 0)
-        focusedStem = -1;
+    lane.onPlay = [this, &lane] (int) { lanePlayback.play (lane); };
+    lane.onStop = [this] (int) { lanePlayback.stop(); };
+    lane.onStemHover = [this] (int stem) { stemLanes.highlightStem (stem); };
 
-    for (auto& lane : stemLanes)
-        lane->setVisible (focusedStem >= 0 ? lane->stemIndex == focusedStem : removedStems.count (lane->stemIndex) == 0);
+    lane.onPreviewSegment = [this] (int stem, int segment)
+    {
+        silenceEverything();
+        segmentPlayer.previewSegment (*model, stem, segment);
+    };
 
-    relayout();
+    lane.onRemove = [this, &lane] (int)
+    {
+        if (const auto position = sequencerLanes.positionOf (lane); position >= 0)
+        {
+            pushUndo ("Remove lane");
+            sequencerLanes.remove (position);
+        }
+    };
+
+    lane.onLaneChanged = [this, &lane] (int)
+    {
+        sequencerLanes.invalidateRenders();
+        lanePlayback.followChanged (lane);
+    };
+}
+
+void SModePage::playSequencerLane (int position)
+{
+    if (auto* lane = sequencerLanes.find (position))
+        lanePlayback.play (*lane);
+}
+
+void SModePage::playLanesChained()
+{
+    if (sequencerLanes.getAll().empty() || smode::findSampler() == nullptr)
+        return;
+
+    if (transportRunning)
+        stopTransport();
+
+    segmentPlayer.stopAllVoices();
+    const auto arrangement = sequencerLanes.takeArrangement();
+
+    if (const MidiMappingService::SharedBuffer chain = arrangement.chainSegments())
+    {
+        smode::findSampler()->playBufferDirect (chain, arrangement.sampleRate, 1.0f, false);
+        logLine ("Playing " + juce::String (sequencerLanes.getAll().size()) + " lanes chained (" + juce::String (chain->getNumSamples()) + " samples)");
+    }
+}
+
+void SModePage::dragSequencerAsWav()
+{
+    const auto arrangement = sequencerLanes.takeArrangement();
+
+    if (auto audio = arrangement.chainSlots())
+        waveDrag.writeAndDragOne ({ "KV5_Sequencer_Export.wav", std::move (audio) }, arrangement.sampleRate, "Sequencer WAV drag ready: ");
 }
 
 } // namespace kv5

@@ -4,9 +4,6 @@ namespace kv5
 {
 namespace
 {
-    /** The buttons at the left of a stem lane, beside which the ruler's scale begins. */
-    constexpr int laneButtonsWidth = 32;
-
     struct Place
     {
         juce::Component& component;
@@ -39,20 +36,14 @@ void SModePage::resized()
     area.removeFromTop (4);
 
     auto footer = area.removeFromBottom (28);
-    placeFromRight (footer, { { arrangementDragArea, 100, 4 } });
+    placeFromRight (footer, { { sequencerLanes.arrangementDragArea, 100, 4 } });
     placeFromLeft (footer, { { smartFillButton, 80, 0 } });
     undoStatusLabel.setBounds (smartFillButton.getRight() + 4, getHeight() - 32, 280, 20);
 
-    if (! stemLanes.empty())
+    if (! stemLanes.getAll().empty())
         layOutLanes (area);
 
     midiLearnOverlay.setBounds (getLocalBounds());
-}
-
-void SModePage::relayout()
-{
-    resized();
-    repaint();
 }
 
 void SModePage::layOutHeader (juce::Rectangle<int> header)
@@ -75,63 +66,25 @@ void SModePage::layOutToolbar (juce::Rectangle<int> toolbar)
 void SModePage::layOutLanes (juce::Rectangle<int> area)
 {
     area.removeFromBottom (4);
-    rulerBounds = area.removeFromTop (14);
+    const auto ruler = area.removeFromTop (14);
     area.removeFromTop (2);
 
-    const auto numLanes = (int) sequencerLanes.size();
+    const auto numLanes = (int) sequencerLanes.getAll().size();
     const auto laneHeight = std::clamp ((area.getHeight() / 2 - 28) / std::max (1, numLanes), 50, 140);
     const auto sequencerHeight = numLanes > 0 ? numLanes * (laneHeight + 3) + 25 : 24;
 
-    layOutStemLanes (area.removeFromTop (std::max (0, area.getHeight() - sequencerHeight - 8)));
+    stemLanes.layOut (ruler, area.removeFromTop (std::max (0, area.getHeight() - sequencerHeight - 8)));
     area.removeFromTop (4);
     layOutToolbar (area.removeFromTop (24));
 
-    for (auto& lane : sequencerLanes)
+    for (auto& lane : sequencerLanes.getAll())
     {
         area.removeFromTop (3);
         lane->setBounds (area.removeFromTop (laneHeight));
     }
 }
 
-void SModePage::layOutStemLanes (juce::Rectangle<int> area)
-{
-    constexpr int gap = 4;
-    const auto numVisible = std::max (1, (int) std::count_if (stemLanes.begin(), stemLanes.end(), [] (const auto& lane) { return lane->isVisible(); }));
-    const auto laneHeight = std::max (0, (area.getHeight() - gap * (numVisible - 1)) / numVisible);
-
-    for (auto& lane : stemLanes)
-    {
-        if (lane->isVisible())
-        {
-            lane->setBounds (area.removeFromTop (laneHeight));
-            area.removeFromTop (gap);
-        }
-    }
-}
-
 //==============================================================================
-/** The part of the ruler above the waveforms, which spans the view of the first stem lane. */
-juce::Rectangle<int> SModePage::rulerScale() const
-{
-    return stemLanes.empty() ? juce::Rectangle<int>() : rulerBounds.withTrimmedLeft (laneButtonsWidth);
-}
-
-/** None while the playhead is out of view. */
-std::optional<int> SModePage::playheadX() const
-{
-    const auto scale = rulerScale();
-
-    if (scale.isEmpty())
-        return {};
-
-    const auto start = stemLanes.front()->viewStartSeconds, end = stemLanes.front()->viewEndSeconds;
-
-    if (end <= start || playheadSeconds < start || playheadSeconds > end)
-        return {};
-
-    return scale.getX() + (int) ((playheadSeconds - start) * scale.getWidth() / (end - start));
-}
-
 void SModePage::paint (juce::Graphics& g)
 {
     auto background = juce::ColourGradient::vertical (juce::Colour (0xff3a3a3a), 0.0f, juce::Colour (0xff0a0a0a), (float) getHeight());
@@ -139,35 +92,12 @@ void SModePage::paint (juce::Graphics& g)
     g.setGradientFill (background);
     g.fillAll();
 
-    if (stemLanes.empty())
-    {
-        g.setColour (juce::Colours::grey);
-        g.setFont (16.0f);
-        g.drawText ("Waiting for stems...", getLocalBounds(), juce::Justification::centred);
-        return;
-    }
+    if (! stemLanes.getAll().empty())
+        return stemLanes.drawRuler (g, transportRunning ? juce::Colours::lime : juce::Colours::white);
 
-    g.setColour (juce::Colour (0xff1a1a2e));
-    g.fillRect (rulerBounds);
-
-    if (const auto x = playheadX())
-    {
-        const auto ruler = rulerBounds.toFloat();
-        juce::Path marker;
-        marker.addTriangle ((float) (*x - playheadHalfWidth), ruler.getY(), (float) (*x + playheadHalfWidth), ruler.getY(), (float) *x, ruler.getBottom());
-        g.setColour (transportRunning ? juce::Colours::lime : juce::Colours::white);
-        g.fillPath (marker);
-
-        g.setColour (juce::Colours::white.withAlpha (0.6f));
-        g.drawVerticalLine (*x, ruler.getBottom(), (float) stemLanesBottom());
-    }
-}
-
-/** Hidden lanes keep bounds that may reach into the sequencer. */
-int SModePage::stemLanesBottom() const
-{
-    const auto last = std::find_if (stemLanes.rbegin(), stemLanes.rend(), [] (const auto& lane) { return lane->isVisible(); });
-    return last != stemLanes.rend() ? (*last)->getBottom() : rulerBounds.getBottom();
+    g.setColour (juce::Colours::grey);
+    g.setFont (16.0f);
+    g.drawText ("Waiting for stems...", getLocalBounds(), juce::Justification::centred);
 }
 
 } // namespace kv5

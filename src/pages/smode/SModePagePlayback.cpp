@@ -2,6 +2,7 @@
 
 #include "audio/MidiMappingService.h"
 #include "core/Text.h"
+#include "pages/smode/SModeColours.h"
 #include "pages/smode/SegmentAudio.h"
 
 namespace kv5
@@ -10,21 +11,24 @@ namespace
 {
     constexpr int midiChannel = 1;
     constexpr float keyVelocity = 0.8f;
+    constexpr int playheadHz = 30;
 
-    /** X11 reports letters in lower case. */
+    /** How far from the end the last tick may have left the playhead when the song ran out. */
+    constexpr double endMarginSeconds = 0.1;
+
     int noteOfKey (int keyCode)
     {
-        const auto isLowerCase = 'a' <= keyCode && keyCode <= 'z';
-        return MidiMappingService::keyToMidiNote (juce::KeyPress (isLowerCase ? keyCode - 'a' + 'A' : keyCode));
+        return MidiMappingService::keyToMidiNote (juce::KeyPress (keyCode));
     }
 
-    int keyOfNote (int note)
+    double songSeconds (const SModeSegmentModel& model)
     {
-        for (int keyCode = '0'; keyCode <= 'Z'; ++keyCode)
-            if (noteOfKey (keyCode) == note)
-                return keyCode;
+        int numFrames = 0;
 
-        return 0;
+        for (const auto& stem : model.stems)
+            numFrames = std::max (numFrames, stem.audio->getNumSamples());
+
+        return numFrames / smode::sampleRateOf (model);
     }
 } // namespace
 
@@ -35,11 +39,11 @@ bool SModePage::keyPressed (const juce::KeyPress& key, juce::Component*)
 
     if (is (juce::KeyPress::spaceKey, Keys::shiftModifier))
     {
-        togglePlayAll();
+        lanePlayback.togglePlayAll();
     }
     else if (is (juce::KeyPress::spaceKey, Keys::noModifiers))
     {
-        if (service != nullptr)
+        if (model != nullptr)
             stopLoop();
 
         toggleTransport();
@@ -62,13 +66,14 @@ bool SModePage::keyPressed (const juce::KeyPress& key, juce::Component*)
 
 bool SModePage::playKey (const juce::KeyPress& key)
 {
-    auto* sampler = midi();
-    const auto note = noteOfKey (key.getKeyCode());
+    auto* sampler = smode::findSampler();
+    const auto keyCode = (int) juce::CharacterFunctions::toUpperCase ((juce::juce_wchar) key.getKeyCode()); // X11 reports letters in lower case
+    const auto note = noteOfKey (keyCode);
 
     if (sampler == nullptr || note < 0 || ! sampler->computerKeyboardMidiEnabled)
         return false;
 
-    if (heldKeys.press (keyOfNote (note)))
+    if (heldKeys.press (keyCode))
         sampler->handleNoteOn (midiChannel, note, keyVelocity);
 
     return true;
@@ -76,25 +81,20 @@ bool SModePage::playKey (const juce::KeyPress& key)
 
 void SModePage::releaseKey (int keyCode)
 {
-    if (auto* sampler = midi())
+    if (auto* sampler = smode::findSampler())
         sampler->handleNoteOff (midiChannel, noteOfKey (keyCode));
 }
 
 bool SModePage::keyStateChanged (bool, juce::Component*)
 {
-    const auto* sampler = midi();
+    const auto* sampler = smode::findSampler();
     return sampler != nullptr && sampler->computerKeyboardMidiEnabled && heldKeys.update();
 }
 
 //==============================================================================
 void SModePage::clickPlay (int stemIndex, int segmentIndex)
 {
-    auto* sampler = midi();
-
-    if (service == nullptr || sampler == nullptr)
-        return;
-
-    stopAllVoices();
+    segmentPlayer.stopAllVoices();
 
     if (transportRunning)
     {
@@ -102,98 +102,26 @@ void SModePage::clickPlay (int stemIndex, int segmentIndex)
         stopTransport();
     }
 
-    if (const auto* segment = model()->getSegment (stemIndex, segmentIndex); segment != nullptr && segment->midiNote >= 0)
-    {
-        if (sampler->sampleGate)
-            sampler->handleNoteOff (midiChannel, segment->midiNote);
-
-        sampler->handleNoteOn (midiChannel, segment->midiNote, 1.0f);
-        return;
-    }
-
-    const auto loops = loopToggle.getToggleState();
-
-    for (int i = 0; i < numStems(); ++i)
-        if ((linkAll || i == stemIndex) && ! model()->getStem (i)->muted)
-            playSegment (i, segmentIndex, loops, loops);
-
-    logLine ("Click-play: " + smode::describeSegment (stemIndex, segmentIndex) + " gate=" + yesOrNo (sampler->sampleGate));
-}
-
-/** False when there is nothing to hear. */
-bool SModePage::playSegment (int stemIndex, int segmentIndex, bool loops, bool animationLoops)
-{
-    const auto audio = smode::copySegment (*model(), stemIndex, segmentIndex);
-    const auto sampleRate = smode::sampleRateOf (*model());
-
-    if (audio == nullptr || midi() == nullptr)
-        return false;
-
-    midi()->playBufferDirect (audio, sampleRate, 1.0f, loops);
-
-    if (auto* lane = stemLane (stemIndex))
-        lane->startSegmentAnimation (segmentIndex, audio->getNumSamples() / sampleRate, animationLoops);
-
-    if (animationLoops)
-        loopingAnimations.emplace_back (stemIndex, segmentIndex);
-
-    return true;
-}
-
-void SModePage::toggleLoop (int stemIndex, int segmentIndex)
-{
-    const auto wasLooping = loopActive && loopStem == stemIndex && loopSegment == segmentIndex;
-    stopLoop();
-
-    if (wasLooping)
-        return;
-
-    loopActive = true;
-    loopStem = stemIndex;
-    loopSegment = segmentIndex;
-    playLoopedSegment (stemIndex, segmentIndex);
-    logLine ("Loop START " + smode::describeSegment (stemIndex, segmentIndex));
+    segmentPlayer.clickPlay (*model, stemIndex, segmentIndex, allOrOnly (stemIndex), loopToggle.getToggleState());
 }
 
 void SModePage::playLoopedSegment (int stemIndex, int segmentIndex)
 {
-    if (! loopActive || service == nullptr)
-        return;
-
-    stopAllVoices();
-
-    if (! playSegment (stemIndex, segmentIndex, true, false))
-        stopLoop();
+    if (model != nullptr)
+        segmentPlayer.playLoopedSegment (*model, stemIndex, segmentIndex);
 }
 
-void SModePage::stopLoop()
+void SModePage::silenceEverything()
 {
-    loopActive = false;
-    loopStem = loopSegment = -1;
-    stopAllVoices();
-    logLine ("Loop STOP");
+    if (transportRunning)
+        stopTransport();
+
+    stopLoop();
 }
 
-void SModePage::stopAllVoices()
-{
-    if (auto* sampler = midi())
-        sampler->stopAllVoices();
-
-    stopLoopingAnimations();
-}
-
-/** Nothing else would end them. */
-void SModePage::stopLoopingAnimations()
-{
-    for (const auto& [stemIndex, segmentIndex] : std::exchange (loopingAnimations, {}))
-        if (auto* lane = stemLane (stemIndex))
-            lane->stopSegmentAnimation (segmentIndex);
-}
-
-//==============================================================================
 void SModePage::subscribeToSampler()
 {
-    const auto laneNamedIn = [this] (const juce::var& notice) { return stemLane (notice.getProperty ("stemIndex", -1)); };
+    const auto laneNamedIn = [this] (const juce::var& notice) { return stemLanes.find (notice.getProperty ("stemIndex", -1)); };
 
     samplerSubscriptions.clear();
     samplerSubscriptions.add (bus, "smode.segment.triggered", [laneNamedIn] (const juce::var& notice)
@@ -207,6 +135,82 @@ void SModePage::subscribeToSampler()
                                       lane->stopSegmentAnimation (notice["segmentIndex"]);
                               });
     samplerSubscriptions.add (bus, "smode.transport.stopped", [this] (const juce::var&) { stopTransport(); });
+}
+
+//==============================================================================
+void SModePage::toggleTransport()
+{
+    if (model == nullptr)
+        return;
+
+    if (transportRunning)
+        return stopTransport();
+
+    if (stemLanes.getPlayhead() > songSeconds (*model) - endMarginSeconds)
+        stemLanes.movePlayhead (0.0);
+
+    startTransport (stemLanes.getPlayhead());
+}
+
+void SModePage::startTransport (double startSeconds)
+{
+    auto* sampler = smode::findSampler();
+
+    if (sampler == nullptr)
+        return;
+
+    sampler->startSModeTransport (startSeconds);
+    transportRunning = true;
+    setLook (playButton, utf8 ("■"), smode::colours::stop);
+    startTimerHz (playheadHz);
+    logLine ("Transport START at " + juce::String (startSeconds, 2) + "s");
+}
+
+void SModePage::stopTransport()
+{
+    if (auto* sampler = smode::findSampler())
+        sampler->stopSModeTransport();
+
+    transportRunning = false;
+    setLook (playButton, utf8 ("▶"), smode::colours::go);
+    stopTimer();
+    stemLanes.movePlayhead (stemLanes.getPlayhead());
+    logLine ("Transport STOP");
+}
+
+void SModePage::timerCallback()
+{
+    const auto* sampler = smode::findSampler();
+
+    if (! transportRunning || sampler == nullptr)
+        return;
+
+    if (sampler->isSModeTransportRunning())
+        stemLanes.movePlayhead (sampler->getSModeTransportPositionSeconds());
+    else
+        stopTransport();
+}
+
+void SModePage::mouseDown (const juce::MouseEvent& event)
+{
+    if (! stemLanes.isOnRuler (event.getPosition()))
+        return;
+
+    stemLanes.scrubTo (event.x);
+
+    if (transportRunning)
+        startTransport (stemLanes.getPlayhead());
+}
+
+void SModePage::mouseDrag (const juce::MouseEvent& event)
+{
+    if (! stemLanes.isOnRuler (event.getPosition()) && ! stemLanes.isOnRuler (event.getMouseDownPosition()))
+        return;
+
+    stemLanes.scrubTo (event.x);
+
+    if (auto* sampler = smode::findSampler(); sampler != nullptr && transportRunning)
+        sampler->startSModeTransport (stemLanes.getPlayhead());
 }
 
 } // namespace kv5

@@ -7,8 +7,6 @@ namespace kv5
 {
 namespace
 {
-    using SharedAudio = std::shared_ptr<const juce::AudioBuffer<float>>;
-
     struct AutoMode
     {
         const char* name;
@@ -21,14 +19,6 @@ namespace
     constexpr auto transientUndoLabel = "Auto-segment transient";
 
     constexpr int allStemsItem = 1, firstStemItem = 10;
-
-    /** A segment whose level a worker is to measure. */
-    struct Candidate
-    {
-        int stemIndex, segmentIndex;
-        SharedAudio audio;
-        juce::Range<int> frames;
-    };
 
     void showBusy (juce::Button& button)
     {
@@ -86,77 +76,55 @@ void SModePage::showAutoSegmentMenu()
 
 void SModePage::autoSegmentByDivision (double beatsPerSegment)
 {
-    auto* segments = model();
-
-    if (segments == nullptr)
+    if (model == nullptr)
         return;
 
-    const auto tempo = smode::tempoOrDefault (segments->bpm);
-    const smode::CuttingGrid grid (beatsPerSegment, tempo, gridOffsetOf (0), smode::sampleRateOf (*segments));
+    const auto gridBpm = smode::tempoOrDefault (model->bpm);
+    const smode::CuttingGrid grid (beatsPerSegment, gridBpm, stemLanes.gridOffsetOf (0), smode::sampleRateOf (*model));
 
     if (! grid.isUsable())
         return;
 
-    setModelTempo (tempo);
+    setModelTempo (gridBpm);
     pushUndo ("Auto-segment");
 
     for (int i = 0; i < numStems(); ++i)
-        replaceSegments (*segments, i, grid.cut (segments->getStem (i)->audio->getNumSamples()));
+        replaceSegments (*model, i, grid.cut (model->getStem (i)->audio->getNumSamples()));
 
-    logDone ("Auto-segment: " + juce::String (beatsPerSegment) + " beats/seg at " + juce::String (tempo, 1) + " BPM");
-    showGridTempo (tempo);
+    logDone ("Auto-segment: " + juce::String (beatsPerSegment) + " beats/seg at " + juce::String (gridBpm, 1) + " BPM");
+    showGridTempo (gridBpm);
     followNewCuts();
 }
 
 void SModePage::autoSegmentByTransient()
 {
-    auto* segments = model();
-
-    if (segments == nullptr)
+    if (model == nullptr)
         return;
 
     pushUndo (transientUndoLabel);
     awaitsTransients = true;
-    std::map<int, SharedAudio> stems;
+    showBusy (autoSegmentButton);
+
+    stemAnalysis.findCuts (*model, [this] (const std::optional<smode::StemAnalysis::CutsOfStems>& found)
+                           {
+                               showIdle (autoSegmentButton, transientMode);
+
+                               if (! std::exchange (awaitsTransients, false) || ! found)
+                                   return;
+
+                               for (size_t i = 0; i < found->size(); ++i)
+                                   if (! found->at (i).empty())
+                                       replaceSegments (*model, (int) i, found->at (i));
+
+                               logDone ("Auto-segment: spectral flux transient detection (async)");
+                               followNewCuts();
+                           });
 
     for (int i = 0; i < numStems(); ++i)
-    {
-        if (const auto& audio = segments->getStem (i)->audio; audio->getNumSamples() > 0)
-        {
-            stems[i] = audio;
-            segments->clearSegments (i);
-        }
-    }
+        if (model->getStem (i)->audio->getNumSamples() > 0)
+            model->clearSegments (i);
 
-    showBusy (autoSegmentButton);
     followNewCuts();
-
-    using CutsByStem = std::map<int, smode::Cuts>;
-
-    const auto findCuts = [stems, sampleRate = smode::sampleRateOf (*segments)] (const Worker::Job& job)
-    {
-        CutsByStem found;
-
-        for (const auto& [stemIndex, audio] : stems)
-            if (! job.shouldStop())
-                found[stemIndex] = smode::cutAtTransients (*audio, sampleRate);
-
-        return found;
-    };
-
-    analyse<CutsByStem> (segmentWorker, findCuts, [this] (const std::optional<CutsByStem>& found)
-                         {
-                             showIdle (autoSegmentButton, transientMode);
-
-                             if (! std::exchange (awaitsTransients, false) || ! found)
-                                 return;
-
-                             for (const auto& [stemIndex, cuts] : *found)
-                                 replaceSegments (*model(), stemIndex, cuts);
-
-                             logDone ("Auto-segment: spectral flux transient detection (async)");
-                             followNewCuts();
-                         });
 }
 
 void SModePage::dropTransientsIfUndone (const juce::String& undoneLabel)
@@ -165,68 +133,90 @@ void SModePage::dropTransientsIfUndone (const juce::String& undoneLabel)
         return;
 
     // A redo could only bring back the stems without any cuts.
-    model()->redoStack.clear();
+    model->redoStack.clear();
     updateUndoUi();
 }
 
 void SModePage::gridQuickAssignStem (int stemIndex, double beatsPerSegment)
 {
-    auto* segments = model();
-
-    if (segments == nullptr)
+    if (model == nullptr)
         return;
 
-    const auto tempo = smode::tempoOrDefault (segments->bpm);
-    const smode::CuttingGrid grid (beatsPerSegment, tempo, gridOffsetOf (stemIndex), smode::sampleRateOf (*segments));
+    const auto gridBpm = smode::tempoOrDefault (model->bpm);
+    const smode::CuttingGrid grid (beatsPerSegment, gridBpm, stemLanes.gridOffsetOf (stemIndex), smode::sampleRateOf (*model));
 
     if (! grid.isUsable())
         return;
 
     pushUndo ("Grid quick-assign");
-    const auto targets = stemsLinkedWith (stemIndex);
+    const auto targets = smode::stemsLinkedWith (*model, stemIndex);
     smode::NoteSupply notes;
 
     for (const auto target : targets)
     {
-        replaceSegments (*segments, target, grid.cutWithLeadIn (segments->getStem (target)->audio->getNumSamples()));
-        assignNotesToAudibleSegments (*segments, target, notes);
+        replaceSegments (*model, target, grid.cutWithLeadIn (model->getStem (target)->audio->getNumSamples()));
+        assignNotesToAudibleSegments (*model, target, notes);
     }
 
-    logDone ("Grid Quick Assign: " + juce::String (beatsPerSegment) + " beats at " + juce::String (tempo, 1) + " BPM on "
+    logDone ("Grid Quick Assign: " + juce::String (beatsPerSegment) + " beats at " + juce::String (gridBpm, 1) + " BPM on "
              + juce::String (targets.size()) + " stems");
-    showGridTempo (tempo);
+    showGridTempo (gridBpm);
     followNewCuts();
-}
-
-double SModePage::gridOffsetOf (int stemIndex) const
-{
-    const auto* lane = stemLane (stemIndex);
-    return lane != nullptr ? lane->gridOffsetSeconds : 0.0;
 }
 
 void SModePage::clearAllSegments()
 {
-    if (service == nullptr)
+    if (model == nullptr)
         return;
 
     pushUndo ("Clear all segments");
 
     for (int i = 0; i < numStems(); ++i)
-        model()->clearSegments (i);
+        model->clearSegments (i);
 
     logNote ("Clear All: all segments removed");
     followNewCuts();
+}
+
+void SModePage::copySegmentsToLinkedStems (int stemIndex)
+{
+    const auto* source = model->getStem (stemIndex);
+
+    if (source == nullptr)
+        return;
+
+    for (const auto target : smode::stemsLinkedWith (*model, stemIndex))
+    {
+        if (target == stemIndex)
+            continue;
+
+        model->clearSegments (target);
+
+        for (const auto& segment : source->segments)
+            if (const auto added = model->addSegment (target, segment.startSample, segment.endSample); segment.midiNote >= 0)
+                model->assignMidiNote (target, added, segment.midiNote);
+    }
+
+    followNewCuts();
+}
+
+/** Whatever changes the cuts ends with this. */
+void SModePage::followNewCuts()
+{
+    sequencerLanes.invalidateRenders();
+    lanePlayback.followNewCuts();
+    repaint();
 }
 
 void SModePage::editAllEffects (const std::function<void (SegmentEffects&)>& edit)
 {
     for (int stem = 0; stem < numStems(); ++stem)
     {
-        for (int segment = 0; model()->getSegment (stem, segment) != nullptr; ++segment)
+        for (int segment = 0; model->getSegment (stem, segment) != nullptr; ++segment)
         {
-            auto effects = model()->getSegmentEffects (stem, segment);
+            auto effects = model->getSegmentEffects (stem, segment);
             edit (effects);
-            model()->setSegmentEffects (stem, segment, effects);
+            model->setSegmentEffects (stem, segment, effects);
         }
     }
 }
@@ -242,7 +232,7 @@ void SModePage::showQuickAssignMenu()
     menu.addSeparator();
 
     for (int i = 0; i < numStems(); ++i)
-        menu.addItem (firstStemItem + i, model()->getStem (i)->name);
+        menu.addItem (firstStemItem + i, model->getStem (i)->name);
 
     showMenu (menu, quickAssignButton, [this] (int itemId)
               {
@@ -250,7 +240,8 @@ void SModePage::showQuickAssignMenu()
 
                   for (int i = 0; i < numStems(); ++i)
                   {
-                      const auto isExcluded = stemLane (i) != nullptr && stemLane (i)->excludedFromQuickAssign;
+                      const auto* lane = stemLanes.find (i);
+                      const auto isExcluded = lane != nullptr && lane->excludedFromQuickAssign;
 
                       if (itemId == firstStemItem + i || (itemId == allStemsItem && ! isExcluded))
                           chosen.push_back (i);
@@ -262,63 +253,49 @@ void SModePage::showQuickAssignMenu()
 
 void SModePage::quickAssign (const std::vector<int>& stemIndices)
 {
-    using Candidates = std::vector<Candidate>;
-    Candidates candidates;
-
-    for (const auto stemIndex : stemIndices)
-    {
-        const auto& stem = *model()->getStem (stemIndex);
-
-        for (size_t i = 0; i < stem.segments.size(); ++i)
-            candidates.push_back ({ stemIndex, (int) i, stem.audio, smode::framesInside (*stem.audio, stem.segments[i]) });
-    }
-
     showBusy (quickAssignButton);
 
-    const auto pickAudible = [candidates] (const Worker::Job& job)
-    {
-        Candidates picks;
-        std::copy_if (candidates.begin(), candidates.end(), std::back_inserter (picks),
-                      [&] (const Candidate& each) { return ! job.shouldStop() && smode::isAudible (*each.audio, each.frames); });
-        return picks;
-    };
+    stemAnalysis.findAudible (*model, stemIndices, [this] (const std::optional<smode::StemAnalysis::SegmentPlaces>& picks)
+                              {
+                                  showIdle (quickAssignButton, "Quick Assign");
 
-    analyse<Candidates> (segmentWorker, pickAudible, [this] (const std::optional<Candidates>& picks)
-                         {
-                             showIdle (quickAssignButton, "Quick Assign");
+                                  if (! picks)
+                                      return;
 
-                             if (! picks)
-                                 return;
+                                  pushUndo ("Quick-assign MIDI notes");
+                                  smode::NoteSupply notes;
 
-                             pushUndo ("Quick-assign MIDI notes");
-                             smode::NoteSupply notes;
+                                  for (const auto& [stemIndex, segmentIndex] : *picks)
+                                      if (! notes.isEmpty())
+                                          model->assignMidiNote (stemIndex, segmentIndex, notes.take());
 
-                             for (const auto& pick : *picks)
-                                 if (! notes.isEmpty())
-                                     model()->assignMidiNote (pick.stemIndex, pick.segmentIndex, notes.take());
+                                  logDone ("Quick Assign: " + juce::String (picks->size()) + " segments assigned");
+                                  stemLanes.repaint();
+                              });
+}
 
-                             logDone ("Quick Assign: " + juce::String (picks->size()) + " segments assigned");
-                             repaintStemLanes();
-                         });
+/** Clicks and learned notes go to all stems or to one. */
+std::vector<int> SModePage::allOrOnly (int stemIndex) const
+{
+    return linkAll ? model->getLinkedStems() : std::vector { stemIndex };
 }
 
 void SModePage::assignLearnedNote (int stemIndex, int segmentIndex, int note)
 {
-    if (service == nullptr)
+    if (model == nullptr)
         return;
 
     pushUndo ("MIDI learn");
 
-    for (int i = 0; i < numStems(); ++i)
-        if (linkAll || i == stemIndex)
-            model()->assignMidiNote (i, segmentIndex, note);
+    for (const auto stem : allOrOnly (stemIndex))
+        model->assignMidiNote (stem, segmentIndex, note);
 
     if (linkAll)
         logDone ("MIDI Learn (LINK ALL): note=" + juce::String (note) + " assigned to seg " + juce::String (segmentIndex) + " on ALL stems");
     else
         logDone ("MIDI Learn assigned: " + smode::describeSegment (stemIndex, segmentIndex) + " note=" + juce::String (note));
 
-    repaintStemLanes();
+    stemLanes.repaint();
 }
 
 } // namespace kv5

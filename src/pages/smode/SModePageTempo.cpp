@@ -2,7 +2,6 @@
 
 #include "core/AppAccess.h"
 #include "pages/smode/SModeColours.h"
-#include "pages/smode/SModeTempo.h"
 #include "pages/smode/SegmentAudio.h"
 
 namespace kv5
@@ -20,22 +19,20 @@ namespace
 
 void SModePage::runBpmDetectionOnDrumStem()
 {
-    const auto* segments = model();
-
-    if (segments == nullptr)
+    if (model == nullptr)
         return;
 
-    if (segments->bpm > 0.0)
+    if (model->bpm > 0.0)
     {
-        logLine ("BPM restored from cache: " + juce::String (segments->bpm, 2));
-        adoptSongTempo (segments->bpm);
+        logLine ("BPM restored from cache: " + juce::String (model->bpm, 2));
+        adoptSongTempo (model->bpm);
         return;
     }
 
     showBpm (0.0);
 
-    const auto stemIndex = smode::findDrumStem (*segments);
-    const auto* stem = segments->getStem (stemIndex);
+    const auto stemIndex = smode::findDrumStem (*model);
+    const auto* stem = model->getStem (stemIndex);
 
     if (stem == nullptr || stem->audio->getNumSamples() == 0)
     {
@@ -49,18 +46,15 @@ void SModePage::runBpmDetectionOnDrumStem()
     if (AppAccess::bus() == nullptr)
         return;
 
-    const auto detect = [audio = stem->audio, sampleRate = smode::sampleRateOf (*segments)] (const Worker::Job&)
-    { return smode::detectTempo (*audio, sampleRate); };
+    stemAnalysis.findTempo (*model, stemIndex, [this] (const std::optional<double>& found)
+                            {
+                                if (! found)
+                                    return;
 
-    analyse<double> (tempoWorker, detect, [this] (std::optional<double> detected)
-                     {
-                         if (! detected)
-                             return;
-
-                         const auto tempo = smode::tempoOrDefault (*detected);
-                         logDone ("BPM detected: " + juce::String (tempo, 2));
-                         adoptSongTempo (tempo);
-                     });
+                                const auto detected = smode::tempoOrDefault (*found);
+                                logDone ("BPM detected: " + juce::String (detected, 2));
+                                adoptSongTempo (detected);
+                            });
 }
 
 /** The song has had this tempo all along, so no undo takes it away: not that of an edit made while it was detected either. */
@@ -68,16 +62,16 @@ void SModePage::adoptSongTempo (double songBpm)
 {
     applyBpmWithoutUndo (songBpm);
 
-    for (auto* history : { &model()->undoStack, &model()->redoStack })
+    for (auto* history : { &model->undoStack, &model->redoStack })
         for (auto& snapshot : *history)
-            snapshot.bpm = model()->bpm;
+            snapshot.bpm = model->bpm;
 
-    invalidateRenders();
+    sequencerLanes.invalidateRenders();
 }
 
 void SModePage::applyBpm (double newBpm)
 {
-    pushUndo (isTransposing() ? "BPM transpose" : "BPM change");
+    pushUndo (tempo.isTransposing() ? "BPM transpose" : "BPM change");
     applyBpmWithoutUndo (newBpm);
 }
 
@@ -85,42 +79,42 @@ void SModePage::applyBpmWithoutUndo (double newBpm)
 {
     showBpm (newBpm);
 
-    if (! isTransposing())
+    if (! tempo.isTransposing())
     {
         setModelTempo (newBpm);
         showGridTempo (newBpm);
         logLine ("BPM applied: " + juce::String (newBpm, 2));
     }
-    else if (const auto ratio = newBpm / lockedBpm; ratio > 0.0)
+    else if (const auto ratio = newBpm / tempo.lockedBpm; ratio > 0.0)
     {
         const auto semitones = smode::semitonesForSpeed (ratio);
         logLine ("Grid LOCKED transpose: ratio=" + juce::String (ratio, 4) + " semitones=" + juce::String (semitones));
         editAllEffects ([semitones] (SegmentEffects& effects) { effects.semitones = semitones; });
-        repaintStemLanes();
+        stemLanes.repaint();
     }
 }
 
 void SModePage::showBpm (double newBpm)
 {
-    bpm = newBpm;
-    bpmEditor.setText (describeTempo (bpm), false);
+    tempo.bpm = newBpm;
+    bpmEditor.setText (describeTempo (newBpm), false);
 }
 
 void SModePage::setModelTempo (double gridBpm)
 {
-    if (auto* segments = model())
+    if (model != nullptr)
     {
-        const juce::ScopedLock editing (segments->lock);
-        segments->bpm = gridBpm;
+        const juce::ScopedLock editing (model->lock);
+        model->bpm = gridBpm;
     }
 }
 
 void SModePage::showGridTempo (double gridBpm)
 {
-    for (auto& lane : stemLanes)
+    for (auto& lane : stemLanes.getAll())
         lane->tempoBpm = gridBpm;
 
-    repaintStemLanes();
+    stemLanes.repaint();
 }
 
 //==============================================================================
@@ -129,7 +123,7 @@ void SModePage::applyTypedBpm()
     const auto typed = bpmEditor.getText().getDoubleValue();
 
     // The field also reports when it loses the focus, with nothing typed or after Return.
-    const auto isNew = bpmEditor.getText() != describeTempo (bpm) && typed != bpm;
+    const auto isNew = bpmEditor.getText() != describeTempo (tempo.bpm) && typed != tempo.bpm;
 
     if (isNew && smode::slowestBpm <= typed && typed <= smode::fastestBpm)
         applyBpm (typed);
@@ -138,25 +132,25 @@ void SModePage::applyTypedBpm()
 void SModePage::toggleGridLock()
 {
     pushUndo ("Grid lock");
-    gridLocked = ! gridLocked;
-    setLook (lockButton, gridLocked ? "LOCKED" : "LOCK", gridLocked ? 0xffb35900 : smode::colours::tempoTool);
-
-    if (gridLocked)
-        lockedBpm = bpm;
-
-    logLine ("Grid lock: " + juce::String (gridLocked ? "LOCKED" : "UNLOCKED") + " at " + juce::String (lockedBpm, 2) + " BPM");
+    tempo.toggleLock();
+    setLook (lockButton, tempo.gridLocked ? "LOCKED" : "LOCK", tempo.gridLocked ? 0xffb35900 : smode::colours::tempoTool);
+    logLine ("Grid lock: " + juce::String (tempo.gridLocked ? "LOCKED" : "UNLOCKED") + " at " + juce::String (tempo.lockedBpm, 2) + " BPM");
 }
 
 void SModePage::tapTempo()
 {
-    if (const auto tempo = smode::addTap (tapTimes, nowMs()))
+    if (const auto tapped = smode::addTap (tapTimes, nowMs()))
     {
-        applyBpm (*tempo);
-        logLine ("Tap tempo: " + juce::String (*tempo, 1) + " BPM (" + juce::String (tapTimes.size()) + " taps)");
+        applyBpm (*tapped);
+        logLine ("Tap tempo: " + juce::String (*tapped, 1) + " BPM (" + juce::String (tapTimes.size()) + " taps)");
     }
 
     setLook (tapButton, "TAP", 0xff4a9d4a);
-    callWhileAliveAfter (tapFlashMs, [this] { setLook (tapButton, "TAP", smode::colours::tempoTool); });
+    juce::Timer::callAfterDelay (tapFlashMs, [button = SafePointer (&tapButton)]
+                                 {
+                                     if (button != nullptr)
+                                         setLook (*button, "TAP", smode::colours::tempoTool);
+                                 });
 }
 
 void SModePage::followHostTempo (bool shouldFollow)
@@ -172,11 +166,11 @@ void SModePage::followHostTempo (bool shouldFollow)
 
     hostTempoSubscription.add (*hostBus, "host.tempo", [this] (const juce::var& payload)
                                {
-                                   const double tempo = payload;
-                                   logLine ("host.tempo received: " + juce::String (tempo, 3));
+                                   const double hostBpm = payload;
+                                   logLine ("host.tempo received: " + juce::String (hostBpm, 3));
 
-                                   if (0.0 < tempo && tempo <= fastestHostBpm)
-                                       applyBpm (tempo);
+                                   if (0.0 < hostBpm && hostBpm <= fastestHostBpm)
+                                       applyBpm (hostBpm);
                                });
 
     hostBus->publish ("host.tempo.request", {});

@@ -11,6 +11,14 @@ namespace
     constexpr size_t mostTaps = 8;
 } // namespace
 
+void PageTempo::toggleLock() noexcept
+{
+    gridLocked = ! gridLocked;
+
+    if (gridLocked)
+        lockedBpm = bpm;
+}
+
 int findDrumStem (const SModeSegmentModel& model)
 {
     const auto& stems = model.stems;

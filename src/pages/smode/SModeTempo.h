@@ -8,6 +8,17 @@ namespace kv5::smode
 /** What the page's own controls allow. */
 constexpr double slowestBpm = 30.0, fastestBpm = 300.0;
 
+/** The tempo that the page shows and plays by. While the grid is locked the song keeps its own, and the segments are transposed. */
+struct PageTempo
+{
+    double bpm = 0.0; ///< 0 until there is one.
+    bool gridLocked = false;
+    double lockedBpm = 0.0;
+
+    bool isTransposing() const noexcept { return gridLocked && lockedBpm > 0.0; }
+    void toggleLock() noexcept;
+};
+
 /** The stem to take the tempo from: the first one named for drums, else the one where a separation puts them. */
 int findDrumStem (const SModeSegmentModel& model);
 

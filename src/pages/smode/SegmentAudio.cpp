@@ -68,6 +68,15 @@ void fadeEnds (juce::AudioBuffer<float>& audio, juce::Range<int> frames, int fad
     }
 }
 
+std::vector<int> stemsLinkedWith (const SModeSegmentModel& model, int stemIndex)
+{
+    // A lane outlasts its stem when the model is cleared.
+    if (model.getStem (stemIndex) == nullptr)
+        return {};
+
+    return model.isLinked (stemIndex) ? model.getLinkedStems() : std::vector { stemIndex };
+}
+
 juce::String describeSegment (int stemIndex, int segmentIndex)
 {
     return "stem=" + juce::String (stemIndex) + " seg=" + juce::String (segmentIndex);

@@ -20,6 +20,9 @@ std::shared_ptr<juce::AudioBuffer<float>> copySegment (const SModeSegmentModel& 
 /** Fades both ends of these frames, each over half of them at most. */
 void fadeEnds (juce::AudioBuffer<float>& audio, juce::Range<int> frames, int fadeFrames) noexcept;
 
+/** The stems that are edited and viewed together with this one, itself among them. */
+std::vector<int> stemsLinkedWith (const SModeSegmentModel& model, int stemIndex);
+
 /** For the log. */
 juce::String describeSegment (int stemIndex, int segmentIndex);
 

@@ -100,6 +100,10 @@ struct SModePlayingTests : juce::UnitTest
         expect (f.listen (f.beat + 500) == levels[2] && f.stemLane (2).getAnimations().at (1).looping);
         f.click ("↻ Loop");
         expect (f.listen() == 0.0f && f.stemLane (2).getAnimations().count (1) == 0);
+
+        beginTest ("a slot's preview fades in, because a segment may begin in the middle of a sound");
+        f.lanes()[0]->onPreviewSegment (2, 1);
+        expect (f.listen (1) < 0.5f * levels[2] && f.listen() == levels[2]);
     }
 
     void testTransport()

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/Worker.h"
+#include "model/SModeSegmentModel.h"
+#include "pages/smode/SegmentCutting.h"
+
+#include <optional>
+
+namespace kv5::smode
+{
+
+/** What the page has to listen to the stems for, on workers.
+
+    An answer always comes, on the message thread, so that a button can wait for it. After a failure it has found nothing,
+    and it is empty when the stems have gone meanwhile.
+*/
+class StemAnalysis
+{
+public:
+    template <class Result>
+    using Answer = std::function<void (const std::optional<Result>&)>;
+
+    using CutsOfStems = std::vector<Cuts>;
+    using SegmentPlaces = std::vector<std::pair<int, int>>; ///< By stem and segment.
+
+    /** From onset to onset. None for a stem without audio. */
+    void findCuts (const SModeSegmentModel&, Answer<CutsOfStems>);
+
+    /** The segments of these stems that are loud enough to get a note. */
+    void findAudible (const SModeSegmentModel&, const std::vector<int>& stemIndices, Answer<SegmentPlaces>);
+
+    /** 0 when there is none. This answer doesn't come once the stems have gone. */
+    void findTempo (const SModeSegmentModel&, int stemIndex, Answer<double>);
+
+    void forgetStems();
+
+private:
+    template <class Result>
+    void analyse (Worker&, std::function<Result (const Worker::Job&)> find, Answer<Result>);
+
+    int sessionGeneration = 0; ///< Goes up whenever stems go.
+    Worker tempoWorker { "S-Mode tempo" }, segmentWorker { "S-Mode segments" };
+};
+
+} // namespace kv5::smode
