@@ -34,6 +34,17 @@ int SequencerGeometry::rowAt (int y) const noexcept
     return juce::isPositiveAndBelow (band, getNumLines() * bandsPerLine) ? band % bandsPerLine : -1;
 }
 
+SequencerGeometry::DropMark SequencerGeometry::dropMarkAt (int y, float edgeHeight) const noexcept
+{
+    const auto row = rowAt (y);
+    const auto offset = (float) ((y - getBandTop (0)) % rowHeight);
+
+    if (row < 0)
+        return {};
+
+    return { row, offset < edgeHeight ? DropMode::InsertAbove : offset > rowHeight - edgeHeight ? DropMode::InsertBelow : DropMode::Replace };
+}
+
 SequencerGeometry::LabelPart SequencerGeometry::labelPartAt (int x) const noexcept
 {
     if (! juce::isPositiveAndBelow (x, labelWidth))

@@ -29,6 +29,21 @@ struct SequencerGeometry
         Name
     };
 
+    enum class DropMode
+    {
+        None,
+        Replace,
+        InsertAbove,
+        InsertBelow
+    };
+
+    /** Where a dragged sample would land. */
+    struct DropMark
+    {
+        int dropRow_ = -1;
+        DropMode dropMode_ = DropMode::None;
+    };
+
     int getNumLines() const noexcept { return (bars + 1) / 2; }
     int getStepsPerLine() const noexcept { return std::max (numSteps / bars * std::min (bars, 2), 1); }
     int getLineHeight() const noexcept { return numRows * rowHeight; }
@@ -58,10 +73,11 @@ struct SequencerGeometry
     /** Lower where it would take the clicks of the first row's cells. */
     juce::Rectangle<int> topHandleBounds() const noexcept { return { width / 2 - 35, 2, 70, juce::jlimit (10, 16, rowContentTopY() - 1) }; }
 
-
     /** -1 above and below the grid. The band just above it still counts as the first row. */
     int rowAt (int y) const noexcept;
-    int offsetInRow (int y) const noexcept { return (y - getBandTop (0)) % rowHeight; }
+
+    /** Within the edge height of a row's top or bottom a sample is inserted, between them it replaces the row's. */
+    DropMark dropMarkAt (int y, float edgeHeight) const noexcept;
     LabelPart labelPartAt (int x) const noexcept;
     std::optional<Cell> cellAt (juce::Point<int> position) const noexcept;
 

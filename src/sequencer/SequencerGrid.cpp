@@ -123,6 +123,12 @@ void SequencerRow::resize (int numSteps)
 }
 
 //==============================================================================
+const SequencerRow& SequencerGrid::getRow (int row) const noexcept
+{
+    static const SequencerRow noRow (0, {});
+    return hasRow (row) ? (*this)[row] : noRow;
+}
+
 bool SequencerGrid::isEmpty() const noexcept
 {
     return std::all_of (rows.begin(), rows.end(), [] (const auto& row) { return countHits (row.cells) == 0; });
@@ -144,6 +150,23 @@ void SequencerGrid::nameRows (const juce::StringArray& names)
 {
     for (int row = 0; row < getNumRows(); ++row)
         (*this)[row].name = names.size() == getNumRows() ? names[row] : SequencerRow::getDefaultName (row);
+}
+
+void SequencerGrid::emptyRows (int numRows)
+{
+    rows.resize ((size_t) std::max (numRows, 1), SequencerRow (numSteps, {}));
+
+    for (auto& row : rows)
+    {
+        row.reset();
+        row.file = juce::File();
+    }
+}
+
+void SequencerGrid::setTempo (double bpm) noexcept
+{
+    if (! std::isnan (bpm))
+        tempo = juce::jlimit (20.0, 400.0, bpm);
 }
 
 void SequencerGrid::resample (int newNumSteps)

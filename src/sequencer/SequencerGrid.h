@@ -67,6 +67,7 @@ struct SequencerRow
 struct SequencerGrid
 {
     static constexpr int maxBars = 4;
+    static constexpr double minTempo = 30.0, maxTempo = 300.0; ///< Of what isn't typed.
 
     int getNumRows() const noexcept { return (int) rows.size(); }
     int getStepsPerBar() const noexcept { return numSteps / bars; }
@@ -79,6 +80,9 @@ struct SequencerGrid
     SequencerRow& operator[] (int row) noexcept { return rows[(size_t) row]; }
     const SequencerRow& operator[] (int row) const noexcept { return rows[(size_t) row]; }
 
+    /** For readers: outside the grid a row without steps, name and file. */
+    const SequencerRow& getRow (int row) const noexcept;
+
     bool isEmpty() const noexcept;
     bool hasAnySoloed() const noexcept;
 
@@ -90,6 +94,12 @@ struct SequencerGrid
 
     /** Numbers the rows unless there is one name for each. */
     void nameRows (const juce::StringArray& names);
+
+    /** Takes all cells and files away. The other settings stay with the rows that stay. */
+    void emptyRows (int numRows);
+
+    /** Limited to what can be played. NaN changes nothing. */
+    void setTempo (double bpm) noexcept;
 
     /** Changes the resolution: the pattern lasts as long as before. */
     void resample (int newNumSteps);

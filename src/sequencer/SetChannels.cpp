@@ -1,10 +1,15 @@
 #include "sequencer/SetChannels.h"
 
+#include "core/TaggedLog.h"
+#include "patterns/RhythmicPatternDatabase.h"
+
 namespace kv5
 {
 
 namespace
 {
+constexpr TaggedLog logLine { "[StepSequencer] " };
+
 using Row = SequencerRow;
 
 bool bearsName (const Row& row, const SetChannel& channel)
@@ -137,6 +142,52 @@ std::vector<SetChannel> findRowsForChannels (const PatternSet& set, const std::v
     }
 
     return channels;
+}
+
+std::vector<int> writeSet (const PatternSet& set, SequencerGrid& grid)
+{
+    const auto numSteps = set.getStepCount(), stepsPerBar = set.getStepsPerBar();
+    const auto bars = std::min (SequencerGrid::maxBars, (numSteps + stepsPerBar - 1) / stepsPerBar);
+    std::vector<int> writtenRows;
+    logLine ("  Target steps: " + juce::String (numSteps));
+
+    if (bars != grid.bars || stepsPerBar != grid.getStepsPerBar())
+    {
+        logLine ("  Resizing grid to " + juce::String (bars) + " bars (" + juce::String (numSteps) + " steps)");
+        grid.setBars (bars);
+
+        if (stepsPerBar != grid.getStepsPerBar())
+            grid.resample (bars * stepsPerBar);
+    }
+
+    logLine ("  Grid rows: " + juce::String (grid.getNumRows()));
+
+    for (auto& channel : findRowsForChannels (set, grid.rows))
+    {
+        // The user's own beat comes back whole.
+        if (channel.rows.empty() && set.isUserPattern)
+        {
+            channel.rows.push_back (grid.getNumRows());
+            grid.rows.push_back (SequencerRow::fromTrack ({ SequencerRow::getGeneralMidiNote (channel.category), channel.name, channel.category }, grid.numSteps));
+        }
+
+        for (const auto row : channel.rows)
+        {
+            grid[row].overwrite (channel.steps);
+
+            for (int step = 0; step < grid.numSteps; ++step)
+                grid[row].removeRoll (step);
+
+            writtenRows.push_back (row);
+
+            if (channel.isSubcategory)
+                logLine ("  Applied SUBCATEGORY pattern '" + channel.name + "' to row " + juce::String (row) + " ('" + grid[row].name + "')");
+            else
+                logLine ("  Applied BASE category pattern to row " + juce::String (row) + " (" + RhythmicPatternDatabase::categoryToString (grid[row].category) + ")");
+        }
+    }
+
+    return writtenRows;
 }
 
 } // namespace kv5

@@ -25,4 +25,9 @@ struct SetChannel
 */
 std::vector<SetChannel> findRowsForChannels (const PatternSet& set, const std::vector<SequencerRow>& rows);
 
+/** Gives the grid the set's bars and steps and fills those rows, locked or not. A set of the user's also gets the rows that
+    the grid lacks. Returns the rows that were filled.
+*/
+std::vector<int> writeSet (const PatternSet& set, SequencerGrid& grid);
+
 } // namespace kv5

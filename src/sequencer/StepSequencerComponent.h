@@ -1,28 +1,28 @@
 #pragma once
 
 #include "core/TaggedLog.h"
-#include "core/Worker.h"
-#include "patterns/BarPatternGenerator.h"
-#include "sequencer/CellPainter.h"
+#include "sequencer/GridButtons.h"
+#include "sequencer/GridGenerator.h"
+#include "sequencer/PatternDatabaseLoader.h"
 #include "sequencer/PatternMidiFile.h"
 #include "sequencer/PatternRender.h"
-#include "sequencer/RowSamples.h"
-#include "sequencer/SequencerGeometry.h"
+#include "sequencer/SequencerPainter.h"
 
 namespace kv5
 {
 
-class BarGeneratorButton;
-class ChannelGenerateButton;
 class SequencerControlPanel;
-class VolumeKnobButton;
 struct PatternSet;
-struct SetChannel;
 
 /** The step sequencer under the sample browser: rows of samples against steps, with the controls to fill, play and export them.
 
     It makes no sound itself: its owner answers the callbacks, of which an empty one is skipped. Readers give a default
     for a row or step that doesn't exist, writers do nothing. For the message thread, but for renderPatternToAudio().
+
+    It holds the grid, lets its parts work on it and then tells everybody: cellsChanged(), rowsChanged(), shapeChanged()
+    and gridReplaced() do that. SequencerGrid knows the rows and cells, SequencerGeometry where they lie, SequencerPainter
+    how they look and GridGenerator what fills them; PatternDatabaseLoader reads the shipped patterns for it. GridButtons
+    are the controls within the grid. None of them knows the editor.
 
     Each section below has its file, StepSequencer<Section>.cpp.
 */
@@ -93,22 +93,22 @@ public:
     int getBars() const noexcept { return grid_.bars; }
     double getTempo() const noexcept { return grid_.tempo; }
 
-    bool getCell (int row, int step) const noexcept;
+    bool getCell (int row, int step) const noexcept { return grid_.getRow (row).isOn (step); }
     const StepData& getStepData (int row, int step) const noexcept;
     StepData& getStepDataMutable (int row, int step) noexcept;
     bool isSequenceEmpty() const noexcept { return grid_.isEmpty(); }
 
-    juce::String getRowName (int row) const;
-    juce::File getFileForRow (int row) const;
+    juce::String getRowName (int row) const { return grid_.getRow (row).name; }
+    juce::File getFileForRow (int row) const { return grid_.getRow (row).file; }
 
     /** Of the first row of that category whose file exists. */
     juce::File getFileForCategory (DrumCategory category) const;
 
-    DrumCategory getRowCategory (int row) const noexcept;
-    PatternRole getRowPatternRole (int row) const noexcept;
-    float getRowVolume (int row) const noexcept; ///< As a gain.
-    bool isRowLocked (int row) const noexcept;
-    bool isRowSoloed (int row) const noexcept;
+    DrumCategory getRowCategory (int row) const noexcept { return grid_.getRow (row).category; }
+    PatternRole getRowPatternRole (int row) const noexcept { return grid_.getRow (row).role; }
+    float getRowVolume (int row) const noexcept { return grid_.getRow (row).getGain(); }
+    bool isRowLocked (int row) const noexcept { return grid_.getRow (row).locked; }
+    bool isRowSoloed (int row) const noexcept { return grid_.getRow (row).soloed; }
     bool hasAnySoloed() const noexcept { return grid_.hasAnySoloed(); }
 
     void setCell (int row, int step, bool on, bool repaintCell = true);
@@ -131,6 +131,14 @@ public:
     void toggleRowSolo (int row);
     void highlightRows (const std::vector<int>& rows);
 
+    void writeToTree (juce::ValueTree& tree) const;
+    void readFromTree (const juce::ValueTree& tree);
+
+    /** Reserved: the state travels in the tree alone. */
+    juce::File stateFile() const;
+    void saveState() const {}
+    void loadState() {}
+
     //==============================================================================
     // Layout
 
@@ -147,17 +155,14 @@ public:
     void resized() override;
     void scrollBarMoved (juce::ScrollBar*, double newRangeStart) override;
 
-    //==============================================================================
-    // Paint
-
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
 
     //==============================================================================
     // Playback
 
-    bool isPlaying() const noexcept { return isPlaying_; }
-    int getCurrentStep() const noexcept { return currentStep_; }
+    bool isPlaying() const noexcept { return playhead_.isPlaying_; }
+    int getCurrentStep() const noexcept { return playhead_.currentStep_; }
 
     /** Space starts and stops. */
     bool handleKeyPress (const juce::KeyPress& key);
@@ -190,7 +195,7 @@ public:
     void showRatchetEditor (int row, int step, juce::Point<int> screenPosition);
 
     //==============================================================================
-    // Generate: none of these touches a locked row.
+    // Generate: none of the first six touches a locked row.
 
     void generatePattern();
     void onChannelGenerate (int row);
@@ -199,11 +204,8 @@ public:
     void clearUnlockedRows();
     void populateTracks();
 
-    //==============================================================================
-    // Library
-
     /** Calls back on the message thread, also when nothing could be loaded. A request during a load is dropped. */
-    void loadPatternDatabaseAsync (std::function<void()> onComplete);
+    void loadPatternDatabaseAsync (std::function<void()> onComplete) { patternLoader_.load (isShowing(), std::move (onComplete)); }
     void openPatternLibraryDialog();
 
     /** Takes the set's grid, and adds the rows that a set of the user's needs. Returns the rows that were written. */
@@ -234,13 +236,13 @@ public:
     bool isInterestedInFileDrag (const juce::StringArray& files) override;
     void fileDragEnter (const juce::StringArray& files, int x, int y) override { fileDragMove (files, x, y); }
     void fileDragMove (const juce::StringArray& files, int x, int y) override;
-    void fileDragExit (const juce::StringArray&) override { showDropMark (-1, DropMode::None); }
+    void fileDragExit (const juce::StringArray&) override { showDropMark ({}); }
     void filesDropped (const juce::StringArray& files, int x, int y) override;
 
     bool isInterestedInDragSource (const SourceDetails&) override;
     void itemDragEnter (const SourceDetails&) override;
     void itemDragMove (const SourceDetails&) override;
-    void itemDragExit (const SourceDetails&) override { showDropMark (-1, DropMode::None); }
+    void itemDragExit (const SourceDetails&) override { showDropMark ({}); }
     void itemDropped (const SourceDetails&) override;
 
     /** Gives the row the waveform, colour and browser index of its file. */
@@ -251,17 +253,6 @@ public:
 
     /** The row's sample has been moved there. The row keeps its name. */
     void relocateRowSample (int row, const juce::File& file);
-
-    //==============================================================================
-    // State
-
-    void writeToTree (juce::ValueTree& tree) const;
-    void readFromTree (const juce::ValueTree& tree);
-
-    /** Reserved: the state travels in the tree alone. */
-    juce::File stateFile() const;
-    void saveState() const {}
-    void loadState() {}
 
 protected:
     // What the editor asks of the world around it, so that tests can answer.
@@ -280,19 +271,16 @@ private:
     static constexpr float centrePan = 0.5f;
     static constexpr TaggedLog logLine { "[StepSequencer] " };
 
-    enum class DropMode
-    {
-        None,
-        Replace,
-        InsertAbove,
-        InsertBelow
-    };
-
     // Model
     void pushPattern();
+
+    /** For other cells. The next two, for other rows or steps, leave pushPattern() to the caller. */
     void cellsChanged();
     void rowsChanged();
     void shapeChanged();
+
+    /** All of it, once. */
+    void gridReplaced();
     void changeTempo (double bpm);
 
     // Layout
@@ -302,21 +290,10 @@ private:
     void showShapeInControls();
     void showTempo (int numDecimals);
     void updateSectionPreviews();
-    void rebuildChannelButtons();
-    void rebuildBarButtons();
     void setRowVolumeFromKnob (int row, float dB);
-    void updateBarGeneratorButtonVisibility (int beatIndex);
     void layOutScrollBar();
     void layOutTransportAndPanel();
-    void layOutRowControls();
-    void layOutBarButtons();
     void scrollTo (int y);
-
-    // Paint
-    void paintRowMarks (juce::Graphics&, const SequencerGeometry&) const;
-    void paintLabel (juce::Graphics&, const SequencerGeometry&, int row) const;
-    void paintBeatLines (juce::Graphics&, const SequencerGeometry&) const;
-    void paintCells (juce::Graphics&, const SequencerGeometry&);
 
     // Playback
     bool hasEngineControl() const noexcept { return onStartPlayback && onStopPlayback && onPatternChanged; }
@@ -324,11 +301,10 @@ private:
     void startPlayback();
     void stopPlayback();
     void preloadSamples();
-    void followEngine();
     void advanceOwnClock();
     void playStep (int step);
     void playRoll (int row, const StepData& detail);
-    void movePlayhead (bool playing, int step, double fraction);
+    void movePlayhead (Playhead playhead);
     void fadeHighlights();
 
     // Editing
@@ -347,17 +323,8 @@ private:
     void applyCustomCategory (int row, int indexAmongEnabled);
 
     // Generate
-    void addRowsForLearnedChannels();
-    bool generateRow (int row);
     void generateChannel (int row, DrumCategory category);
-
-    // Library
-    static void initializeRhythmicPatternDatabase();
-    static void addLatinPatterns();
-    void finishLoading (const std::function<void()>& onComplete);
     void showPatternLibrary();
-    void takeGridOf (const PatternSet& set);
-    void applyChannelToRow (const SetChannel& channel, int row);
 
     // Export
     void connectWaveDragArea();
@@ -365,29 +332,21 @@ private:
     RenderSnapshot takeRenderSnapshot() const;
 
     // Drops
-    void showDropMark (int row, DropMode mode);
-    void showDropMarkAt (int y, float edgeHeight);
+    void showDropMark (SequencerGeometry::DropMark mark);
     void setRowSample (int row, const juce::File& file);
 
-    // State
-    void readRow (int row, const juce::ValueTree& tree);
-
     //==============================================================================
-    Config config_;
     SequencerGrid grid_;
     StepData scratchDetail_; ///< What a write outside the grid goes to.
+    GridGenerator generator_;
     RowSamples samples_ { [this] { repaint (0, 0, labelWidth_, getHeight()); } };
-    CellPainter cellPainter_;
     PatternMidiFile midiFile_;
-    bool isRestoring_ = false; ///< Holds back the MIDI file and the engine until a whole state is read.
 
-    juce::String selectedGenre_;
-    float variationAmount_ = 0.0f;
-    bool rhythmicDbLoaded_ = false, rhythmicDbLoading_ = false;
+    /** Written before a render starts and left alone until it has ended. */
+    RenderSnapshot renderSnapshot_ = std::make_shared<const SequencerGrid>();
 
-    bool isPlaying_ = false;
-    int currentStep_ = -1;
-    double playheadFraction_ = 0.0;
+    SequencerPainter painter_;
+    Playhead playhead_;
     double lastStepTimeMs_ = 0.0; ///< Of the own clock, like the next.
     int stepIntervalMs_ = 0;
 
@@ -396,22 +355,14 @@ private:
     bool isMouseDown_ = false, paintValue_ = false;
     bool resizingPanel_ = false;
     int resizeStartY_ = 0, resizeStartHeight_ = 0;
-    int dropRow_ = -1;
-    DropMode dropMode_ = DropMode::None;
-
-    /** Written before a render starts and left alone until it has ended. */
-    RenderSnapshot renderSnapshot_ = std::make_shared<const SequencerGrid>();
+    SequencerGeometry::DropMark dropMark_;
 
     juce::TextButton playButton_, stopButton_, populateButton_ { "Populate" };
     juce::ScrollBar scrollBar_ { true };
-    std::vector<std::unique_ptr<VolumeKnobButton>> volumeKnobs_;
-    std::vector<std::unique_ptr<ChannelGenerateButton>> channelButtons_;
-    std::vector<std::unique_ptr<BarGeneratorButton>> barButtons_;
+    GridButtons gridButtons_ { *this };
     std::unique_ptr<SequencerControlPanel> controlsPanel_;
     std::unique_ptr<juce::FileChooser> sampleChooser_;
-    double unknownProgress_ = -1.0;
-    std::unique_ptr<juce::AlertWindow> loadingWindow_;
-    Worker databaseLoader_ { "Pattern database" };
+    PatternDatabaseLoader patternLoader_;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (StepSequencerComponent)
 };

@@ -4,6 +4,7 @@ namespace kv5
 {
 namespace
 {
+    using DropMode = SequencerGeometry::DropMode;
     constexpr int rowHeight = SequencerGeometry::rowHeight;
 
     bool isAcceptedAudio (const juce::String& path)
@@ -26,7 +27,7 @@ bool StepSequencerComponent::isInterestedInFileDrag (const juce::StringArray& fi
 void StepSequencerComponent::fileDragMove (const juce::StringArray& files, int, int y)
 {
     if (isInterestedInFileDrag (files))
-        showDropMarkAt (y, 0.3f * rowHeight);
+        showDropMark (getGeometry().dropMarkAt (y, 0.3f * rowHeight));
 }
 
 bool StepSequencerComponent::isInterestedInDragSource (const SourceDetails& details)
@@ -36,12 +37,12 @@ bool StepSequencerComponent::isInterestedInDragSource (const SourceDetails& deta
 
 void StepSequencerComponent::itemDragEnter (const SourceDetails& details)
 {
-    showDropMark (rowAtPosition (details.localPosition), DropMode::Replace);
+    showDropMark ({ rowAtPosition (details.localPosition), DropMode::Replace });
 }
 
 void StepSequencerComponent::itemDragMove (const SourceDetails& details)
 {
-    showDropMarkAt (details.localPosition.y, (float) (int) (rowHeight / 3));
+    showDropMark (getGeometry().dropMarkAt (details.localPosition.y, (float) (int) (rowHeight / 3)));
 }
 
 void StepSequencerComponent::itemDropped (const SourceDetails& details)
@@ -49,42 +50,29 @@ void StepSequencerComponent::itemDropped (const SourceDetails& details)
     filesDropped (juce::StringArray (getDraggedPath (details)), details.localPosition.x, details.localPosition.y);
 }
 
-void StepSequencerComponent::showDropMarkAt (int y, float edgeHeight)
+void StepSequencerComponent::showDropMark (SequencerGeometry::DropMark mark)
 {
-    const auto row = getGeometry().rowAt (y);
-    const auto offset = (float) getGeometry().offsetInRow (y);
-
-    if (row < 0)
-        showDropMark (row, DropMode::None);
-    else if (offset < edgeHeight)
-        showDropMark (row, DropMode::InsertAbove);
-    else
-        showDropMark (row, offset > rowHeight - edgeHeight ? DropMode::InsertBelow : DropMode::Replace);
-}
-
-void StepSequencerComponent::showDropMark (int row, DropMode mode)
-{
-    dropRow_ = row;
-    dropMode_ = mode;
+    dropMark_ = mark;
     repaint();
 }
 
 void StepSequencerComponent::filesDropped (const juce::StringArray& files, int, int y)
 {
     auto row = getGeometry().rowAt (y);
-    auto replaces = dropMode_ == DropMode::Replace || dropMode_ == DropMode::None;
+    const auto mode = dropMark_.dropMode_;
+    auto replaces = mode == DropMode::Replace || mode == DropMode::None;
 
     if (! grid_.hasRow (row))
     {
         row = getNumRows();
         replaces = false;
     }
-    else if (dropMode_ == DropMode::InsertBelow)
+    else if (mode == DropMode::InsertBelow)
     {
         ++row;
     }
 
-    showDropMark (-1, DropMode::None);
+    showDropMark ({});
 
     if (! isInterestedInFileDrag (files))
         return;

@@ -180,12 +180,12 @@ void StepSequencerComponent::mouseEnter (const juce::MouseEvent& event)
 
 void StepSequencerComponent::mouseMove (const juce::MouseEvent& event)
 {
-    updateBarGeneratorButtonVisibility (getGeometry().beatAt (event.getEventRelativeTo (this).getPosition()));
+    gridButtons_.updateBarGeneratorButtonVisibility (getGeometry().beatAt (event.getEventRelativeTo (this).getPosition()));
 }
 
 void StepSequencerComponent::mouseExit (const juce::MouseEvent& event)
 {
-    updateBarGeneratorButtonVisibility (-1);
+    gridButtons_.updateBarGeneratorButtonVisibility (-1);
 
     if (event.eventComponent == &scrollBar_)
         callAfterDelay (scrollBarHideDelayMs_, [bar = SafePointer (&scrollBar_)]

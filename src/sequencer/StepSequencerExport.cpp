@@ -1,6 +1,7 @@
 #include "sequencer/StepSequencerComponent.h"
 
 #include "core/Text.h"
+#include "sequencer/OncePerSecond.h"
 #include "sequencer/SequencerControlPanel.h"
 
 namespace kv5
@@ -21,9 +22,6 @@ void StepSequencerComponent::connectWaveDragArea()
 
 void StepSequencerComponent::regenerateMidiFile()
 {
-    if (isRestoring_)
-        return;
-
     midiFile_.write (grid_);
     controlsPanel_->midiDragArea.setMidiFilePath (getMidiFile().getFullPathName());
     invalidateRender();

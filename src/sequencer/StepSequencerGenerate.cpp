@@ -1,64 +1,25 @@
 #include "sequencer/StepSequencerComponent.h"
 
-#include "patterns/EnhancedPatternLibrary.h"
-#include "patterns/PatternLibrary.h"
-#include "patterns/PatternSource.h"
 #include "patterns/UserPatternDatabase.h"
-#include "sequencer/PatternSet.h"
+#include "sequencer/library/PatternLibraryDialog.h"
+#include "sequencer/SetChannels.h"
 
 namespace kv5
 {
-namespace
-{
-    constexpr auto fallbackGenre = "hip_hop";
-
-    DrumCategory categoryOfLearnedChannel (const juce::String& name)
-    {
-        constexpr std::pair<const char*, DrumCategory> words[] = { { "kick", DrumCategory::Kick },   { "bass", DrumCategory::Kick },
-                                                                   { "bd", DrumCategory::Kick },     { "snare", DrumCategory::Snare },
-                                                                   { "sd", DrumCategory::Snare },    { "hat", DrumCategory::HiHat },
-                                                                   { "hh", DrumCategory::HiHat } };
-
-        for (const auto& [word, category] : words)
-            if (name.containsIgnoreCase (word))
-                return category;
-
-        return DrumCategory::Perc;
-    }
-
-    /** The stores have no word for a clap or a ride, and would answer with kicks. A row of no kind gets nothing. */
-    DrumCategory categoryInStores (DrumCategory rowCategory)
-    {
-        return rowCategory == DrumCategory::Other ? rowCategory : placeInSet (rowCategory).category;
-    }
-
-    RhythmicPattern pickPattern (const juce::String& genre, DrumCategory rowCategory)
-    {
-        const auto category = categoryInStores (rowCategory);
-        auto& source = PatternSource::getInstance();
-        const auto pattern = source.getRandomPattern (genre.toStdString(), category, RhythmicType::Foundation, 0, PatternSource::usualUserPatternProb);
-
-        // No shipped pattern answers before a genre is chosen, nor for one of the user's own.
-        return pattern.steps.empty() ? source.getRandomPattern (fallbackGenre, category, RhythmicType::Foundation, 0, 0.0f) : pattern;
-    }
-
-    juce::String describeRolls (int numRolls)
-    {
-        return numRolls > 0 ? ", " + juce::String (numRolls) + " rolls" : juce::String();
-    }
-} // namespace
 
 void StepSequencerComponent::generatePattern()
 {
     logLine ("=== GENERATE ALL CHANNELS ===");
-    logLine ("  Genre: " + selectedGenre_);
+    logLine ("  Genre: " + generator_.selectedGenre_);
     logLine ("  Current rows: " + juce::String (getNumRows()));
-    addRowsForLearnedChannels();
+
+    if (generator_.addRowsForLearnedChannels (grid_))
+        rowsChanged();
 
     auto numGenerated = 0;
 
     for (int row = 0; row < getNumRows(); ++row)
-        if (generateRow (row))
+        if (generator_.generateRow (grid_, row, getRowCategory (row)))
             ++numGenerated;
 
     cellsChanged();
@@ -66,63 +27,11 @@ void StepSequencerComponent::generatePattern()
     logLine ("  Generated " + juce::String (numGenerated) + " channels");
 }
 
-void StepSequencerComponent::addRowsForLearnedChannels()
-{
-    const auto names = UserPatternDatabase::getInstance().getUniqueSubcategoriesForGenre (selectedGenre_);
-    logLine ("  Learned channels: " + juce::String (names.size()));
-
-    for (const auto& name : names)
-        logLine ("    - " + name);
-
-    for (const auto& name : names)
-    {
-        const auto category = categoryOfLearnedChannel (name);
-        const auto existing = std::find_if (grid_.rows.begin(), grid_.rows.end(), [&] (const auto& row) { return row.category == category; });
-
-        if (existing != grid_.rows.end())
-        {
-            logLine ("  Category " + name + " exists at row " + juce::String (existing - grid_.rows.begin()));
-        }
-        else
-        {
-            logLine ("  Creating new row for category: " + name);
-            addTrackRow (DrumTrack (SequencerRow::getGeneralMidiNote (category), name, category, getNumSteps()));
-        }
-    }
-}
-
-bool StepSequencerComponent::generateRow (int index)
-{
-    auto& row = grid_[index];
-
-    if (row.locked)
-    {
-        logLine ("  Row " + juce::String (index) + " is locked, skipping");
-        return false;
-    }
-
-    const auto categoryName = juce::String (DrumMapping::getCategoryName (row.category)).toLowerCase();
-    logLine ("  Generating for row " + juce::String (index) + " (category: " + categoryName + ", name: " + row.name + ")");
-    const auto pattern = pickPattern (selectedGenre_, row.category);
-
-    if (pattern.steps.empty())
-    {
-        logLine ("    No pattern found for category: " + categoryName);
-        return false;
-    }
-
-    const auto numRolls = row.tile (pattern);
-    logLine ("    Applied pattern: " + juce::String (pattern.name) + " (scaled " + juce::String (pattern.steps.size()) + " -> " + juce::String (getNumSteps())
-             + " steps)" + describeRolls (numRolls));
-    return true;
-}
-
-//==============================================================================
 void StepSequencerComponent::onChannelGenerate (int row)
 {
     logLine ("=== onChannelGenerate START ===");
     logLine ("  targetRow: " + juce::String (row));
-    logLine ("  genre guide: " + selectedGenre_);
+    logLine ("  genre guide: " + generator_.selectedGenre_);
 
     if (! grid_.hasRow (row))
         return logLine ("Invalid row index: " + juce::String (row));
@@ -130,7 +39,7 @@ void StepSequencerComponent::onChannelGenerate (int row)
     const auto category = grid_[row].category;
     logLine ("  category: " + juce::String ((int) category));
 
-    if (rhythmicDbLoaded_)
+    if (patternLoader_.isLoaded())
         return generateChannel (row, category);
 
     logLine ("Async loading pattern database for generation...");
@@ -139,26 +48,15 @@ void StepSequencerComponent::onChannelGenerate (int row)
 
 void StepSequencerComponent::generateChannel (int row, DrumCategory category)
 {
-    if (! rhythmicDbLoaded_)
+    if (! patternLoader_.isLoaded())
     {
         logLine ("RhythmicPatternDatabase not available, using fallback generator");
         return generateForCategory (category);
     }
 
-    if (isRowLocked (row))
-        return logLine ("Row " + juce::String (row) + " is locked, skipping");
+    if (grid_.hasRow (row) && generator_.generateRow (grid_, row, category))
+        cellsChanged();
 
-    if (const auto pattern = pickPattern (selectedGenre_, category); pattern.steps.empty() || ! grid_.hasRow (row))
-    {
-        logLine ("  No pattern found, keeping row");
-    }
-    else
-    {
-        const auto numRolls = grid_[row].tile (pattern);
-        logLine ("  Applied pattern: " + juce::String (pattern.name) + " (" + juce::String (pattern.steps.size()) + " steps)" + describeRolls (numRolls));
-    }
-
-    cellsChanged();
     logLine ("=== onChannelGenerate END ===");
 }
 
@@ -167,28 +65,13 @@ void StepSequencerComponent::generateForCategory (DrumCategory category)
     logLine ("=== GENERATE FOR CATEGORY ===");
     logLine ("Category: " + juce::String ((int) category));
 
-    const auto steps = EnhancedPatternLibrary::generateCategoryPattern (selectedGenre_.isEmpty() ? fallbackGenre : selectedGenre_, category,
-                                                                        (GridType) getNumSteps(), variationAmount_);
-
-    if (countHits (steps) == 0)
-        return logLine ("No pattern found, keeping rows");
-
-    for (int row = 0; row < getNumRows(); ++row)
-    {
-        if (grid_[row].category == category && ! grid_[row].locked)
-        {
-            grid_[row].overwrite (steps);
-            logLine ("Updated row " + juce::String (row) + " with new " + PatternLibrary::getRoleName (PatternLibrary::categoryToRole (category)) + " pattern");
-        }
-    }
-
-    cellsChanged();
+    if (generator_.generateForCategory (grid_, category))
+        cellsChanged();
 }
 
 void StepSequencerComponent::onBarGenerate (int beatIndex, BarPatternGenerator::Mode mode)
 {
-    constexpr auto stepsPerBeat = SequencerGeometry::stepsPerBeat;
-    const auto firstStep = beatIndex * stepsPerBeat;
+    const auto firstStep = beatIndex * SequencerGeometry::stepsPerBeat;
 
     logLine ("=== onBeatGenerate START ===");
     logLine ("  beatIndex: " + juce::String (beatIndex));
@@ -199,20 +82,7 @@ void StepSequencerComponent::onBarGenerate (int beatIndex, BarPatternGenerator::
     if (! juce::isPositiveAndBelow (firstStep, getNumSteps()))
         return logLine ("Beat index out of range");
 
-    for (int index = 0; index < getNumRows(); ++index)
-    {
-        auto& row = grid_[index];
-
-        if (row.locked)
-            continue;
-
-        auto beat = BarPatternGenerator::generateBar (selectedGenre_.toStdString(), categoryInStores (row.category), row.cells, beatIndex,
-                                                      getNumSteps(), mode, getNumSteps() / stepsPerBeat);
-        logLine ("  Row " + juce::String (index) + " (" + juce::String ((int) row.category) + "): generated " + juce::String (beat.size()) + " steps");
-        beat.resize (stepsPerBeat);
-        row.overwrite (beat, firstStep);
-    }
-
+    generator_.generateBeat (grid_, beatIndex, mode);
     cellsChanged();
     logLine ("=== onBeatGenerate END ===");
 }
@@ -266,6 +136,104 @@ void StepSequencerComponent::populateTracks()
 
     if (numPopulated > 0)
         pushPattern();
+}
+
+//==============================================================================
+void StepSequencerComponent::openPatternLibraryDialog()
+{
+    logLine ("=== OPEN PATTERN LIBRARY DIALOG ===");
+
+    if (patternLoader_.isLoaded())
+        return showPatternLibrary();
+
+    logLine ("Async loading pattern database (first use)...");
+    loadPatternDatabaseAsync ([this]
+                              {
+                                  logLine ("Database loaded, now opening dialog");
+                                  showPatternLibrary();
+                              });
+}
+
+void StepSequencerComponent::showPatternLibrary()
+{
+    // The dialog runs a message loop of its own, during which the editor may go.
+    const SafePointer editor (this);
+    const auto findSample = [editor] (DrumCategory category) { return editor != nullptr ? editor->getFileForCategory (category) : juce::File(); };
+    const auto set = PatternLibraryDialog::showDialog (this, generator_.selectedGenre_, findSample, generator_.variationAmount_);
+
+    if (set == nullptr || editor == nullptr)
+        return logLine ("Pattern dialog cancelled");
+
+    logLine ("Pattern selected: " + juce::String (set->name));
+    applyPatternSet (*set);
+}
+
+std::vector<int> StepSequencerComponent::applyPatternSet (const PatternSet& set)
+{
+    logLine ("=== APPLY PATTERN SET ===");
+    logLine ("  Name: " + juce::String (set.name));
+    logLine ("  Genre: " + juce::String (set.genre));
+    logLine ("  Grid size: " + juce::String (set.gridSize));
+    logLine ("  Base patterns: " + juce::String (set.basePatterns.size()));
+    logLine ("  Subcategory patterns: " + juce::String (set.subcategoryPatterns.size()));
+    generator_.selectedGenre_ = set.genre;
+    std::vector<int> writtenRows;
+
+    try
+    {
+        writtenRows = writeSet (set, grid_);
+        logLine ("=== APPLY PATTERN SET END ===");
+    }
+    catch (const std::exception& error)
+    {
+        logLine ("ERROR in applyPatternSet: " + juce::String::fromUTF8 (error.what()));
+    }
+
+    gridReplaced(); // also after an error, with what was written before it
+    return writtenRows;
+}
+
+void StepSequencerComponent::applyFlexiblePattern (const FlexiblePatternSet& set)
+{
+    logLine ("=== APPLYING FLEXIBLE PATTERN ===");
+    logLine ("Pattern: " + set.name);
+    logLine ("Genre: " + set.genre);
+    logLine ("Tempo: " + juce::String (set.tempoBpm) + " BPM");
+    logLine ("Tracks: " + juce::String (set.tracks.size()));
+
+    grid_.setTempo (set.tempoBpm);
+    grid_.rows.clear();
+
+    for (const auto& track : set.tracks)
+    {
+        grid_.rows.push_back (SequencerRow::fromTrack (track, getNumSteps()));
+        logLine ("Added track: " + track.name + " (MIDI " + juce::String (track.midiNote) + ", " + DrumMapping::getCategoryName (track.category) + ")");
+    }
+
+    showTempo (1);
+    gridReplaced();
+    logLine ("Flexible pattern applied: " + juce::String (getNumRows()) + " rows");
+}
+
+//==============================================================================
+void StepSequencerComponent::learnCurrentRowPattern()
+{
+    logLine ("=== LEARN PATTERN ===");
+
+    if (grid_.rows.empty())
+        return logLine ("No rows to learn from");
+
+    if (isSequenceEmpty())
+        return logLine ("No active patterns to learn");
+
+    auto& store = UserPatternDatabase::getInstance();
+    const auto numLearned = generator_.learn (grid_, store);
+
+    if (store.save())
+        showMessage (juce::MessageBoxIconType::InfoIcon, "Pattern Learned",
+                     juce::String (numLearned) + " pattern(s) saved to your library for " + generator_.getLearnedGenre());
+    else
+        showMessage (juce::MessageBoxIconType::WarningIcon, "Pattern Not Saved", "Could not write " + store.getDatabaseFile().getFullPathName());
 }
 
 } // namespace kv5

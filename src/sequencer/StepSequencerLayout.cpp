@@ -1,17 +1,13 @@
 #include "sequencer/StepSequencerComponent.h"
 
 #include "patterns/UserPatternDatabase.h"
-#include "sequencer/BarGeneratorButton.h"
-#include "sequencer/ChannelGenerateButton.h"
 #include "sequencer/SequencerControlPanel.h"
-#include "sequencer/VolumeKnobButton.h"
 
 namespace kv5
 {
 namespace
 {
     constexpr int minHeightForTransport = 100, transportStripHeight = 24;
-    constexpr int barButtonHeight = 14;
     constexpr double tempoOfEmptyField = 120.0;
 } // namespace
 
@@ -42,7 +38,7 @@ StepSequencerComponent::~StepSequencerComponent()
 
 void StepSequencerComponent::initialise (const Config& config)
 {
-    config_ = config;
+    painter_.colours = { config.palette[1], config.palette[2], config.cellOnColour };
     grid_.numSteps = std::max (config.numSteps, 1);
     grid_.beatsPerBar = std::max (config.beatsPerBar, 1);
     grid_.rows.clear();
@@ -53,7 +49,6 @@ void StepSequencerComponent::initialise (const Config& config)
     grid_.nameRows (config.rowNames);
     logLine ("User Pattern Database: " + juce::String (UserPatternDatabase::getInstance().getPatternCount()) + " user patterns");
 
-    rhythmicDbLoaded_ = false;
     updateSectionPreviews();
     rowsChanged();
     shapeChanged();
@@ -109,6 +104,10 @@ void StepSequencerComponent::connectTempoField()
 
 void StepSequencerComponent::connectControls()
 {
+    gridButtons_.onVolume = [this] (int row, float dB) { setRowVolumeFromKnob (row, dB); };
+    gridButtons_.onGenerateRow = [this] (int row) { onChannelGenerate (row); };
+    gridButtons_.onGenerateBeat = [this] (int beat, GridButtons::Mode mode) { onBarGenerate (beat, mode); };
+
     auto& panel = *controlsPanel_;
 
     // Not with every new sample: each takes one of the sampler's notes for good, and Populate tries dozens.
@@ -141,7 +140,7 @@ void StepSequencerComponent::connectControls()
         pushPattern();
     };
 
-    panel.variationSlider.onValueChange = [this, &panel] { variationAmount_ = (float) panel.variationSlider.getValue(); };
+    panel.variationSlider.onValueChange = [this, &panel] { generator_.variationAmount_ = (float) panel.variationSlider.getValue(); };
     panel.patternsButton.onClick = [this] { openPatternLibraryDialog(); };
     panel.generateButton.onClick = [this] { loadPatternDatabaseAsync ([this] { generatePattern(); }); };
     panel.clearButton.onClick = [this] { clearUnlockedRows(); };
@@ -164,45 +163,11 @@ void StepSequencerComponent::showTempo (int numDecimals)
 
 void StepSequencerComponent::updateSectionPreviews()
 {
-    controlsPanel_->showPreviews (getTempo(), selectedGenre_);
-    controlsPanel_->patternsButton.setButtonText (selectedGenre_.isEmpty() ? "Patterns" : selectedGenre_);
+    controlsPanel_->showPreviews (getTempo(), generator_.selectedGenre_);
+    controlsPanel_->patternsButton.setButtonText (generator_.selectedGenre_.isEmpty() ? "Patterns" : generator_.selectedGenre_);
 }
 
 //==============================================================================
-void StepSequencerComponent::rebuildChannelButtons()
-{
-    logLine ("Rebuilding channel buttons for " + juce::String (getNumRows()) + " rows");
-    channelButtons_.clear();
-    volumeKnobs_.clear();
-
-    for (int row = 0; row < getNumRows(); ++row)
-    {
-        auto& knob = *volumeKnobs_.emplace_back (std::make_unique<VolumeKnobButton> (grid_[row].volumeDb));
-        knob.onValueChange = [this, row] (float dB) { setRowVolumeFromKnob (row, dB); };
-        addAndMakeVisible (knob);
-
-        channelButtons_.push_back (std::make_unique<ChannelGenerateButton> (row, grid_[row].category, [this] (int target) { onChannelGenerate (target); }));
-        addAndMakeVisible (*channelButtons_.back());
-    }
-
-    resized();
-}
-
-void StepSequencerComponent::rebuildBarButtons()
-{
-    const auto numBeats = getNumSteps() / SequencerGeometry::stepsPerBeat;
-    logLine ("Rebuilding bar buttons: " + juce::String (numBeats) + " beats (" + juce::String (getNumSteps()) + " steps)");
-    barButtons_.clear();
-
-    for (int beat = 0; beat < numBeats; ++beat)
-    {
-        barButtons_.push_back (std::make_unique<BarGeneratorButton> (beat, [this] (int index, BarPatternGenerator::Mode mode) { onBarGenerate (index, mode); }));
-        addAndMakeVisible (*barButtons_.back());
-    }
-
-    resized();
-}
-
 void StepSequencerComponent::setRowVolumeFromKnob (int row, float dB)
 {
     grid_[row].volumeDb = dB;
@@ -210,12 +175,6 @@ void StepSequencerComponent::setRowVolumeFromKnob (int row, float dB)
     logLine ("Row " + juce::String (row) + " volume: " + juce::String (dB, 1) + " dB");
     juce::NullCheckedInvocation::invoke (onVolumeChanged, dB);
     juce::NullCheckedInvocation::invoke (onRowVolumeChanged, row, getRowVolume (row));
-}
-
-void StepSequencerComponent::updateBarGeneratorButtonVisibility (int beatIndex)
-{
-    for (size_t beat = 0; beat < barButtons_.size(); ++beat)
-        barButtons_[beat]->setShowActive ((int) beat == beatIndex);
 }
 
 //==============================================================================
@@ -229,8 +188,7 @@ void StepSequencerComponent::resized()
 {
     layOutScrollBar();
     layOutTransportAndPanel();
-    layOutRowControls();
-    layOutBarButtons();
+    gridButtons_.layOut (getGeometry(), gridRightMargin_);
 
     populateButton_.setVisible (getHeight() >= getGeometry().getGridHeight() + 38);
     populateButton_.setBounds (4, getHeight() - 26, labelWidth_ - 8, 22);
@@ -267,35 +225,6 @@ void StepSequencerComponent::layOutTransportAndPanel()
     }
 }
 
-void StepSequencerComponent::layOutRowControls()
-{
-    const auto geometry = getGeometry();
-
-    for (size_t row = 0; row < volumeKnobs_.size(); ++row)
-    {
-        const auto knob = geometry.knobBounds ((int) row);
-        volumeKnobs_[row]->setBounds (knob);
-        channelButtons_[row]->setBounds (knob.translated (20, 0));
-    }
-}
-
-void StepSequencerComponent::layOutBarButtons()
-{
-    const auto geometry = getGeometry();
-    const auto beatsPerLine = geometry.getStepsPerLine() / SequencerGeometry::stepsPerBeat;
-    const auto beatWidth = (geometry.getGridWidth() - gridRightMargin_) / geometry.getStepsPerLine() * SequencerGeometry::stepsPerBeat;
-
-    for (int beat = 0; beat < (int) barButtons_.size() && beatsPerLine > 0; ++beat)
-    {
-        // The first of two lines has another below it, so its buttons stand above.
-        const auto line = beat / beatsPerLine;
-        const auto top = line == 0 && geometry.getNumLines() > 1 ? geometry.getBandTop (0) - barButtonHeight - 2
-                                                                 : geometry.getBandTop ((line + 1) * getNumRows()) + 2;
-        const juce::Rectangle<int> bounds (labelWidth_ + 2 + beat % beatsPerLine * beatWidth, top, beatWidth - 4, barButtonHeight);
-        barButtons_[(size_t) beat]->setBounds (bounds.getIntersection (getLocalBounds()));
-    }
-}
-
 void StepSequencerComponent::scrollBarMoved (juce::ScrollBar* bar, double newRangeStart)
 {
     if (bar == &scrollBar_)
@@ -305,9 +234,29 @@ void StepSequencerComponent::scrollBarMoved (juce::ScrollBar* bar, double newRan
 void StepSequencerComponent::scrollTo (int y)
 {
     scrollY_ = juce::jlimit (0, getGeometry().getMaxScroll(), y);
-    layOutRowControls();
-    layOutBarButtons();
+    gridButtons_.layOut (getGeometry(), gridRightMargin_);
     repaint();
+}
+
+//==============================================================================
+void StepSequencerComponent::paint (juce::Graphics& g)
+{
+    painter_.paint (g, getGeometry(), grid_, samples_, playhead_, dropMark_);
+}
+
+void StepSequencerComponent::paintOverChildren (juce::Graphics& g)
+{
+    if (! playButton_.isVisible())
+        return;
+
+    const auto play = playButton_.getBounds().reduced (6).toFloat();
+    juce::Path triangle;
+    triangle.addTriangle (play.getTopLeft(), play.getBottomLeft(), { play.getRight(), play.getCentreY() });
+    g.setColour (juce::Colour (0xff00ff88));
+    g.fillPath (triangle);
+
+    g.setColour (juce::Colour (0xffff4444));
+    g.fillRoundedRectangle (stopButton_.getBounds().toFloat().reduced (7.5f), 1.5f);
 }
 
 } // namespace kv5

@@ -1,14 +1,11 @@
 #include "sequencer/StepSequencerComponent.h"
 
+#include "core/DataPaths.h"
 #include "patterns/PatternLibrary.h"
+#include "sequencer/GridState.h"
 
 namespace kv5
 {
-
-bool StepSequencerComponent::getCell (int row, int step) const noexcept
-{
-    return grid_.hasRow (row) && grid_[row].isOn (step);
-}
 
 const StepData& StepSequencerComponent::getStepData (int row, int step) const noexcept
 {
@@ -21,16 +18,6 @@ StepData& StepSequencerComponent::getStepDataMutable (int row, int step) noexcep
     return grid_.hasCell (row, step) ? grid_[row].details[(size_t) step] : (scratchDetail_ = {});
 }
 
-juce::String StepSequencerComponent::getRowName (int row) const
-{
-    return grid_.hasRow (row) ? grid_[row].name : juce::String();
-}
-
-juce::File StepSequencerComponent::getFileForRow (int row) const
-{
-    return grid_.hasRow (row) ? grid_[row].file : juce::File();
-}
-
 juce::File StepSequencerComponent::getFileForCategory (DrumCategory category) const
 {
     for (const auto& row : grid_.rows)
@@ -40,39 +27,13 @@ juce::File StepSequencerComponent::getFileForCategory (DrumCategory category) co
     return {};
 }
 
-DrumCategory StepSequencerComponent::getRowCategory (int row) const noexcept
-{
-    return grid_.hasRow (row) ? grid_[row].category : DrumCategory::Other;
-}
-
-PatternRole StepSequencerComponent::getRowPatternRole (int row) const noexcept
-{
-    return grid_.hasRow (row) ? grid_[row].role : PatternRole::Kick;
-}
-
-float StepSequencerComponent::getRowVolume (int row) const noexcept
-{
-    return grid_.hasRow (row) ? grid_[row].getGain() : 1.0f;
-}
-
-bool StepSequencerComponent::isRowLocked (int row) const noexcept
-{
-    return grid_.hasRow (row) && grid_[row].locked;
-}
-
-bool StepSequencerComponent::isRowSoloed (int row) const noexcept
-{
-    return grid_.hasRow (row) && grid_[row].soloed;
-}
-
 //==============================================================================
 void StepSequencerComponent::pushPattern()
 {
     // What the player hears differently would also be rendered differently.
     invalidateRender();
 
-    if (onPatternChanged && ! isRestoring_)
-        onPatternChanged();
+    juce::NullCheckedInvocation::invoke (onPatternChanged);
 }
 
 void StepSequencerComponent::cellsChanged()
@@ -85,7 +46,8 @@ void StepSequencerComponent::cellsChanged()
 void StepSequencerComponent::rowsChanged()
 {
     samples_.forgetUnused (grid_);
-    rebuildChannelButtons();
+    gridButtons_.rebuildChannelButtons (grid_);
+    resized();
     invalidateRender();
     repaint();
 }
@@ -93,9 +55,18 @@ void StepSequencerComponent::rowsChanged()
 void StepSequencerComponent::shapeChanged()
 {
     showShapeInControls();
-    rebuildBarButtons();
+    gridButtons_.rebuildBarButtons (grid_);
+    resized();
     regenerateMidiFile();
     repaint();
+}
+
+void StepSequencerComponent::gridReplaced()
+{
+    updateSectionPreviews();
+    rowsChanged();
+    shapeChanged();
+    pushPattern();
 }
 
 //==============================================================================
@@ -161,7 +132,7 @@ void StepSequencerComponent::setBars (int bars)
 
 void StepSequencerComponent::setTempo (double bpm)
 {
-    changeTempo (juce::jlimit (30.0, 300.0, bpm));
+    changeTempo (juce::jlimit (SequencerGrid::minTempo, SequencerGrid::maxTempo, bpm));
     showTempo (3);
     logLine ("Tempo set to: " + juce::String (getTempo(), 3) + " BPM");
     pushPattern();
@@ -169,10 +140,7 @@ void StepSequencerComponent::setTempo (double bpm)
 
 void StepSequencerComponent::changeTempo (double bpm)
 {
-    if (std::isnan (bpm))
-        return;
-
-    grid_.tempo = juce::jlimit (20.0, 400.0, bpm);
+    grid_.setTempo (bpm);
     updateSectionPreviews();
     regenerateMidiFile();
 }
@@ -180,15 +148,8 @@ void StepSequencerComponent::changeTempo (double bpm)
 //==============================================================================
 void StepSequencerComponent::setRows (int count, const juce::StringArray& names)
 {
-    grid_.rows.resize ((size_t) std::max (count, 1), SequencerRow (getNumSteps(), {}));
+    grid_.emptyRows (count);
     grid_.nameRows (names);
-
-    for (auto& row : grid_.rows)
-    {
-        row.reset();
-        row.file = juce::File();
-    }
-
     rowsChanged();
     regenerateMidiFile();
 }
@@ -270,6 +231,40 @@ void StepSequencerComponent::highlightRows (const std::vector<int>& rows)
     }
 
     repaint();
+}
+
+//==============================================================================
+void StepSequencerComponent::writeToTree (juce::ValueTree& tree) const
+{
+    gridState::write (grid_, tree);
+}
+
+void StepSequencerComponent::readFromTree (const juce::ValueTree& tree)
+{
+    if (! tree.isValid())
+        return;
+
+    grid_ = gridState::read (tree, std::move (grid_));
+    samples_.forgetUnused ({}); // all: also the edited versions that their waveforms showed
+
+    for (int row = 0; row < getNumRows(); ++row)
+    {
+        if (const auto file = getFileForRow (row); file != juce::File())
+        {
+            updateRowThumbnail (row, file);
+            juce::NullCheckedInvocation::invoke (onRowSampleChanged, row, file);
+        }
+
+        juce::NullCheckedInvocation::invoke (onRowVolumeChanged, row, getRowVolume (row));
+    }
+
+    showTempo (3);
+    gridReplaced();
+}
+
+juce::File StepSequencerComponent::stateFile() const
+{
+    return DataPaths::getUserDataDirectory().getChildFile ("sequencer_state.json");
 }
 
 } // namespace kv5

@@ -13,7 +13,7 @@ bool StepSequencerComponent::handleKeyPress (const juce::KeyPress& key)
     if (key != juce::KeyPress::spaceKey)
         return false;
 
-    if (isPlaying_)
+    if (isPlaying())
         stopPlayback();
     else
         startPlayback();
@@ -40,7 +40,7 @@ void StepSequencerComponent::startPlayback()
 
     stepIntervalMs_ = grid_.getMillisecondsAfter (0);
     lastStepTimeMs_ = getClockMs();
-    movePlayhead (true, 0, 0.0);
+    movePlayhead ({ true, 0, 0.0 });
 }
 
 void StepSequencerComponent::stopPlayback()
@@ -52,7 +52,7 @@ void StepSequencerComponent::stopPlayback()
     }
 
     startTimerHz (engineTimerHz);
-    movePlayhead (false, currentStep_, 0.0);
+    movePlayhead ({ false, getCurrentStep(), 0.0 });
 }
 
 void StepSequencerComponent::preloadSamples()
@@ -75,31 +75,23 @@ void StepSequencerComponent::timerCallback()
 {
     if (hasEngineClock())
     {
-        followEngine();
+        movePlayhead (onGetIsPlaying() ? Playhead { true, onGetPlaybackStep(), onGetPlaybackPhase() } : Playhead { false, getCurrentStep(), 0.0 });
     }
     else
     {
-        if (isPlaying_)
+        if (isPlaying())
             advanceOwnClock();
 
-        startTimerHz (isPlaying_ ? ownClockHz : idleHz);
+        startTimerHz (isPlaying() ? ownClockHz : idleHz);
     }
 
     fadeHighlights();
 }
 
-void StepSequencerComponent::followEngine()
-{
-    if (onGetIsPlaying())
-        movePlayhead (true, onGetPlaybackStep(), onGetPlaybackPhase());
-    else
-        movePlayhead (false, currentStep_, 0.0);
-}
-
 void StepSequencerComponent::advanceOwnClock()
 {
     const auto nowMs = getClockMs();
-    auto step = currentStep_;
+    auto step = getCurrentStep();
 
     for (int numPlayed = 0; nowMs - lastStepTimeMs_ >= stepIntervalMs_; ++numPlayed)
     {
@@ -116,7 +108,7 @@ void StepSequencerComponent::advanceOwnClock()
         stepIntervalMs_ = grid_.getMillisecondsAfter (step);
     }
 
-    movePlayhead (true, step, (nowMs - lastStepTimeMs_) / stepIntervalMs_);
+    movePlayhead ({ true, step, (nowMs - lastStepTimeMs_) / stepIntervalMs_ });
 }
 
 void StepSequencerComponent::playStep (int step)
@@ -160,18 +152,17 @@ void StepSequencerComponent::playRoll (int row, const StepData& detail)
     }
 }
 
-void StepSequencerComponent::movePlayhead (bool playing, int step, double fraction)
+void StepSequencerComponent::movePlayhead (Playhead playhead)
 {
     const auto repaintPlayhead = [this]
     {
-        if (isPlaying_ && currentStep_ >= 0)
-            repaint (getGeometry().columnBounds (currentStep_));
+        if (playhead_.isPlaying_ && playhead_.currentStep_ >= 0)
+            repaint (getGeometry().columnBounds (playhead_.currentStep_));
     };
 
     repaintPlayhead();
-    isPlaying_ = playing;
-    currentStep_ = step;
-    playheadFraction_ = juce::jlimit (0.0, 1.0, fraction);
+    playhead_ = playhead;
+    playhead_.playheadFraction_ = juce::jlimit (0.0, 1.0, playhead.playheadFraction_);
     repaintPlayhead();
 }
 

@@ -212,6 +212,15 @@ struct StepSequencerExportTests : juce::UnitTest
         expectWithinAbsoluteError (editor.getRowVolume (5), 0.501f, 0.001f);
         expectEquals (findWidgets<VolumeKnobButton> (editor)[5]->getVolumeDb(), -6.0f);
 
+        beginTest ("a state brings back the sample itself, not the edited version that was shown for it");
+        editor.setCell (4, 0, true);
+        editor.updateThumbnailForFile (editor.getFileForRow (4).getFullPathName(), source.makeSample ("edited.wav", 0.1f));
+        editor.writeToTree (tree);
+        editor.readFromTree (tree);
+        editor.toggleRowSolo (4);
+        auto rate = 0.0;
+        expectWithinAbsoluteError (editor.renderPatternToAudio (rate, {})->getSample (0, 0), 0.5f, 0.001f);
+
         beginTest ("what a state gets wrong is left out");
         editor.readFromTree (juce::ValueTree::fromXml (R"(<state steps="4" bars="9" tempo="0">
             <row index="7" cells="1111"/>

@@ -1,6 +1,4 @@
-#include "sequencer/StepSequencerComponent.h"
-
-#include "core/DataPaths.h"
+#include "sequencer/GridState.h"
 
 namespace kv5
 {
@@ -85,93 +83,62 @@ namespace
         }
     }
 
-    /** The "row" children with the rows that they belong to. */
-    std::vector<std::pair<int, juce::ValueTree>> findRows (const juce::ValueTree& tree, int numRows)
+    void readRow (const juce::ValueTree& tree, SequencerRow& row)
     {
-        std::vector<std::pair<int, juce::ValueTree>> rows;
+        readSteps (tree, row);
 
-        for (const auto& child : tree)
-            if (const int row = child.getProperty ("index", tree.indexOf (child)); child.hasType ("row") && row >= 0 && row < numRows)
-                rows.emplace_back (row, child);
+        if (const auto path = tree["file"].toString(); juce::File::isAbsolutePath (path) && juce::File (path).existsAsFile())
+            row.file = path;
 
-        return rows;
+        row.soloed = tree["soloed"];
+        row.volumeDb = juce::jlimit (SequencerRow::minVolumeDb, SequencerRow::maxVolumeDb, (float) tree.getProperty ("volumeDb", 0.0));
     }
 
-    void logShape (const char* prefix, double tempo, int steps, int bars, int rows)
+    void logShape (const char* prefix, const SequencerGrid& grid)
     {
-        juce::Logger::writeToLog (prefix + ("tempo=" + juce::String (tempo, 1)) + " steps=" + juce::String (steps) + " bars=" + juce::String (bars)
-                                  + " rows=" + juce::String (rows));
+        juce::Logger::writeToLog (prefix + ("tempo=" + juce::String (grid.tempo, 1)) + " steps=" + juce::String (grid.numSteps) + " bars=" + juce::String (grid.bars)
+                                  + " rows=" + juce::String (grid.getNumRows()));
     }
 } // namespace
 
-void StepSequencerComponent::writeToTree (juce::ValueTree& tree) const
+void gridState::write (const SequencerGrid& grid, juce::ValueTree& tree)
 {
     tree.removeAllChildren (nullptr);
     tree.removeAllProperties (nullptr);
-    tree.setProperty ("tempo", getTempo(), nullptr)
-        .setProperty ("steps", getNumSteps(), nullptr)
-        .setProperty ("bars", getBars(), nullptr)
-        .setProperty ("beatsPerBar", grid_.beatsPerBar, nullptr)
-        .setProperty ("rows", getNumRows(), nullptr);
+    tree.setProperty ("tempo", grid.tempo, nullptr)
+        .setProperty ("steps", grid.numSteps, nullptr)
+        .setProperty ("bars", grid.bars, nullptr)
+        .setProperty ("beatsPerBar", grid.beatsPerBar, nullptr)
+        .setProperty ("rows", grid.getNumRows(), nullptr);
 
-    for (int row = 0; row < getNumRows(); ++row)
-        tree.appendChild (rowToTree (row, grid_[row]), nullptr);
+    for (int row = 0; row < grid.getNumRows(); ++row)
+        tree.appendChild (rowToTree (row, grid[row]), nullptr);
 
-    logShape ("[StepSeq::writeToTree] ", getTempo(), getNumSteps(), getBars(), getNumRows());
+    logShape ("[StepSeq::writeToTree] ", grid);
 }
 
-void StepSequencerComponent::readFromTree (const juce::ValueTree& tree)
+SequencerGrid gridState::read (const juce::ValueTree& tree, SequencerGrid grid)
 {
-    if (! tree.isValid())
-        return;
-
-    const double tempo = tree.getProperty ("tempo", 120.0);
-    const int steps = tree.getProperty ("steps", 16), bars = tree.getProperty ("bars", 1), numRows = tree.getProperty ("rows", 4);
-    const auto rows = findRows (tree, numRows);
+    grid.setBars (juce::jlimit (1, SequencerGrid::maxBars, (int) tree.getProperty ("bars", 1)));
+    grid.resample (std::max ((int) tree.getProperty ("steps", 16), 1));
+    grid.setTempo (juce::jlimit (SequencerGrid::minTempo, SequencerGrid::maxTempo, (double) tree.getProperty ("tempo", 120.0)));
 
     juce::StringArray names;
-    names.strings.resize (std::max (numRows, 0));
+    names.strings.resize (std::max ((int) tree.getProperty ("rows", 4), 0));
+    grid.emptyRows (names.size());
 
-    for (const auto& [row, child] : rows)
-        names.set (row, child["name"].toString());
-
+    for (const auto& child : tree)
     {
-        const juce::ScopedValueSetter<bool> restoring (isRestoring_, true);
-        setBars (bars);
-        setSteps (steps);
-        setRows (numRows, names);
-        setTempo (tempo);
-
-        for (const auto& [row, child] : rows)
-            readRow (row, child);
+        if (const int row = child.getProperty ("index", tree.indexOf (child)); child.hasType ("row") && juce::isPositiveAndBelow (row, names.size()))
+        {
+            names.set (row, child["name"].toString());
+            readRow (child, grid[row]);
+        }
     }
 
-    rowsChanged();
-    cellsChanged();
-    logShape ("[StepSeq::readFromTree] restored ", tempo, steps, bars, numRows);
-}
-
-void StepSequencerComponent::readRow (int index, const juce::ValueTree& tree)
-{
-    auto& row = grid_[index];
-    readSteps (tree, row);
-
-    if (const auto path = tree["file"].toString(); juce::File::isAbsolutePath (path) && juce::File (path).existsAsFile())
-    {
-        row.file = path;
-        updateRowThumbnail (index, row.file);
-        juce::NullCheckedInvocation::invoke (onRowSampleChanged, index, row.file);
-    }
-
-    const float volumeDb = tree.getProperty ("volumeDb", 0.0);
-    row.soloed = tree["soloed"];
-    row.volumeDb = juce::jlimit (SequencerRow::minVolumeDb, SequencerRow::maxVolumeDb, volumeDb);
-    juce::NullCheckedInvocation::invoke (onRowVolumeChanged, index, juce::Decibels::decibelsToGain (volumeDb));
-}
-
-juce::File StepSequencerComponent::stateFile() const
-{
-    return DataPaths::getUserDataDirectory().getChildFile ("sequencer_state.json");
+    grid.nameRows (names);
+    logShape ("[StepSeq::readFromTree] restored ", grid);
+    return grid;
 }
 
 } // namespace kv5
