@@ -169,11 +169,12 @@ void LoopTranscription::takeBands (const std::vector<std::vector<bool>>& pattern
         addRow (category, name, getCategoryColor (category));
 }
 
-void LoopTranscription::takeClusters (const Classification& classification)
+void LoopTranscription::takeClusters (const Classification& found)
 {
+    classification_ = found;
     rows.clear();
 
-    for (const auto& cluster : classification.clusters)
+    for (const auto& cluster : found.clusters)
     {
         if (cluster.hitIndices.empty())
             continue;
@@ -308,12 +309,12 @@ void LoopTranscription::takeMarkers (const timing::Hits& hits)
     logLine ("Rebuilt hit markers: " + juce::String (hitMarkers.size()) + " markers with fingerprints");
 }
 
-void LoopTranscription::takeMarkers (const Classification& classification)
+void LoopTranscription::takeMarkers (const Classification& found)
 {
-    const auto& clusters = classification.clusters;
+    const auto& clusters = found.clusters;
     hitMarkers.clear();
 
-    for (const auto& hit : classification.hits)
+    for (const auto& hit : found.hits)
     {
         auto& marker = addMarker (hit.timeSeconds, DrumCategory::Perc, SuggestedCategory::None, {});
         marker.strength = hit.strength;

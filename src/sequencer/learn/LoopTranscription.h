@@ -67,6 +67,7 @@ struct LoopTranscription
     float durationSeconds = 0.0f;
     std::vector<RowInfo> rows;
     std::vector<HitMarker> hitMarkers;
+    Classification classification_; ///< The last that was taken.
 
     int getNumRows() const noexcept { return (int) rows.size(); }
     bool hasRow (int row) const noexcept { return juce::isPositiveAndBelow (row, rows.size()); }
@@ -93,7 +94,7 @@ struct LoopTranscription
 
     /** One row a band, as long as its pattern; three empty rows when there is no band. */
     void takeBands (const std::vector<std::vector<bool>>& patterns, const std::vector<std::string>& names, const std::vector<CustomCategory>& userCategories);
-    void takeClusters (const Classification& classification);
+    void takeClusters (const Classification& found);
 
     /** Fills the rows anew, each hit on the nearest step of the first row of its category. */
     void requantize (const timing::Hits& hits);
@@ -118,7 +119,7 @@ struct LoopTranscription
     // Markers. The edits also move the hit's step in the rows.
 
     void takeMarkers (const timing::Hits& hits);
-    void takeMarkers (const Classification& classification);
+    void takeMarkers (const Classification& found);
 
     /** This and deleteHit() remove every row that is empty afterwards. */
     std::optional<Placement> changeHitSuggestedCategory (int hit, SuggestedCategory instrument);

@@ -1,6 +1,7 @@
 #include "sequencer/learn/PatternPreviewDialog.h"
 
 #include "patterns/LoopMeasures.h"
+#include "sequencer/learn/LearnLook.h"
 
 namespace kv5
 {
@@ -31,7 +32,7 @@ void PatternPreviewDialog::showInWindow (juce::Component* parent, std::unique_pt
 
     juce::DialogWindow::LaunchOptions options;
     options.dialogTitle = "Learn Pattern from Audio";
-    options.dialogBackgroundColour = Palette::background;
+    options.dialogBackgroundColour = LearnLook::background;
     options.content.setOwned (dialog.release());
 
     // Sized afterwards: the window starts with room for a title bar of the framework's.
@@ -57,10 +58,6 @@ PatternPreviewDialog::PatternPreviewDialog (const Extraction& extraction, const 
         logLine ("  Duration: " + juce::String (sound_.durationSeconds, 2) + "s");
 
     takeBpmFromName();
-
-    logLine ("=== UPDATE WAVEFORM THUMBNAIL ===");
-    waveformPeaks_ = sound_.computeOutline();
-    logLine (waveformPeaks_.empty() ? "  No audio data" : "  Generated " + juce::String (waveformPeaks_.size()) + " peaks");
 
     logLine ("Creating EMPTY drum category rows (aligned with CategoryTag):");
     grid_.createStandardRows();
@@ -114,23 +111,11 @@ void PatternPreviewDialog::setCallbacks (ResultCallback onComplete, MidiPreviewC
         logLine ("  Audio stop callback set");
 }
 
-void PatternPreviewDialog::setAvailableGenres (const juce::StringArray& genres)
-{
-    auto named = genres;
-    named.removeEmptyStrings(); // a box takes no item without a text
-
-    genreCombo_.clear();
-    genreCombo_.addItemList (named, 1);
-    genreCombo_.setSelectedItemIndex (0);
-}
-
 void PatternPreviewDialog::onSaveClicked()
 {
     logLine ("=== SAVE CLICKED ===");
 
-    const auto typedName = nameEditor_.getText().trim(), typedGenre = customGenreEditor_.getText().trim();
-    Result result { true, grid_.getPatternsToSave(), typedName.isNotEmpty() ? typedName : sourceName_,
-                    (typedGenre.isNotEmpty() ? typedGenre : genreCombo_.getText()).toLowerCase(), bpm_,
+    Result result { true, grid_.getPatternsToSave(), saveControls_.getTypedName(), saveControls_.getGenre(), bpm_,
                     loops::wholeBars (sound_.durationSeconds, bpm_) };
 
     logLine ("  Pattern name: " + result.name);

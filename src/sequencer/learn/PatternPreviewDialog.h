@@ -3,9 +3,9 @@
 #include "core/TaggedLog.h"
 #include "classification/dialogs/AddCategoryDialog.h"
 #include "sequencer/learn/HitTrainer.h"
-#include "sequencer/learn/LearnGridGeometry.h"
-#include "sequencer/learn/LoopSound.h"
-#include "sequencer/learn/LoopTranscription.h"
+#include "sequencer/learn/LoopGridView.h"
+#include "sequencer/learn/SaveControls.h"
+#include "sequencer/learn/StepAnalysisPanel.h"
 
 namespace kv5
 {
@@ -14,6 +14,10 @@ namespace kv5
 
     The rows start empty, whatever the extractor has found. A step that is labelled through a row's name also teaches
     the classifiers. The dialog makes no sound itself: its owner does, through callbacks that may be empty.
+
+    It changes what the user makes of the loop, a LoopTranscription, and asks the workers. Its parts only show that:
+    LoopGridView the strip and the grid, StepAnalysisPanel the selected step, SaveControls what is saved. None of them
+    knows the dialog: what was pressed comes through callbacks, which connectParts() sets.
 
     Each section below has its file, PatternPreviewDialog<Section>.cpp. Message thread only.
 */
@@ -25,6 +29,7 @@ public:
     using PatternEntry = LearnedBeat::PatternEntry;
     using HitMarker = LoopTranscription::HitMarker;
     using SpectralSlice = LoopSound::SpectralSlice;
+    using ScrollableContent = LoopGridView;
     using Result = LearnedBeat;
     using Extraction = MultiBandPatternExtractor::ExtractionResult;
 
@@ -47,7 +52,7 @@ public:
     ~PatternPreviewDialog() override;
 
     void setCallbacks (ResultCallback onComplete, MidiPreviewCallback onMidiPreview, AudioPlayCallback onAudioPlay, std::function<void()> onAudioStop);
-    void setAvailableGenres (const juce::StringArray& genres);
+    void setAvailableGenres (const juce::StringArray& genres) { saveControls_.setGenres (genres); }
     void onSaveClicked();
     void onCancelClicked();
 
@@ -61,14 +66,13 @@ public:
 
     void resized() override;
 
-    /** The strip and the grid, in whose coordinates the next two are. */
+    /** The strip and the grid, in whose coordinates the next is. */
     juce::Component& getContent() noexcept { return content_; }
-    LearnGridGeometry getGeometry() const noexcept { return { { 0, gridTop }, cellSize_, grid_.getNumRows(), grid_.gridSize }; }
-    juce::Rectangle<int> getWaveformArea() const noexcept { return { LearnGridGeometry::cellsLeft, 0, getGeometry().getStepsWidth(), 100 }; }
+    LearnGridGeometry getGeometry() const noexcept { return content_.getGeometry(); }
 
     /** In a strip with that area; -1 for none. */
-    int getStepAtPosition (juce::Point<int> position, juce::Rectangle<int> area) const noexcept;
-    int getHitMarkerAtPosition (juce::Point<int> position, juce::Rectangle<int> area) const noexcept;
+    int getStepAtPosition (juce::Point<int> position, juce::Rectangle<int> area) const noexcept { return content_.getStepAtPosition (position, area); }
+    int getHitMarkerAtPosition (juce::Point<int> position, juce::Rectangle<int> area) const noexcept { return content_.getMarkers().getHitMarkerAtPosition (position, area); }
 
     //==============================================================================
     // Grid
@@ -95,7 +99,7 @@ public:
     /** Only the velocity reaches the cell: rows hold no rolls. */
     void showRatchetEditorForCell (int row, int step, juce::Point<int> screenPosition);
 
-    void mouseMove (const juce::MouseEvent&) override;
+    void mouseMove (const juce::MouseEvent&) override { content_.setHover ({}, -1); }
 
     //==============================================================================
     // Tempo
@@ -126,11 +130,8 @@ public:
     void stopPreview();
     void timerCallback() override;
 
-    //==============================================================================
-    // Paint
-
     void paint (juce::Graphics&) override;
-    void drawPatternGrid (juce::Graphics&, const LearnGridGeometry&) const;
+    void drawPatternGrid (juce::Graphics& g, const LearnGridGeometry& geometry) const { content_.drawPatternGrid (g, geometry); }
 
     //==============================================================================
     // Spectral
@@ -138,9 +139,9 @@ public:
     void applySpectralSeparationResult (const std::vector<std::vector<bool>>& patterns, const std::vector<std::string>& names);
 
     /** Ways to show the markers in a strip, beside that of the spectral view. The first puts a legend below the area. */
-    void drawHitMarkers (juce::Graphics&, juce::Rectangle<int> area) const;
-    void drawClusterHitMarkers (juce::Graphics&, juce::Rectangle<int> area) const;
-    void drawClusterLegend (juce::Graphics&, juce::Rectangle<int> area) const;
+    void drawHitMarkers (juce::Graphics& g, juce::Rectangle<int> area) const { content_.getMarkers().drawHitMarkers (g, area); }
+    void drawClusterHitMarkers (juce::Graphics& g, juce::Rectangle<int> area) const { content_.getMarkers().drawClusterHitMarkers (g, area); }
+    void drawClusterLegend (juce::Graphics& g, juce::Rectangle<int> area) const { content_.getMarkers().drawClusterLegend (g, area); }
 
     //==============================================================================
     // Hits: for callers that work on single hits. No control leads here.
@@ -172,37 +173,10 @@ protected:
     virtual double getClockMs() const { return juce::Time::getMillisecondCounterHiRes(); }
 
 private:
-    class ScrollableContent : public juce::Component
-    {
-    public:
-        explicit ScrollableContent (PatternPreviewDialog& owner) : dialog (owner) { setOpaque (true); }
-
-        void paint (juce::Graphics& g) override { dialog.paintContent (g); }
-        void mouseDown (const juce::MouseEvent& event) override { dialog.handleScrollableMouseDown (event); }
-        void mouseMove (const juce::MouseEvent& event) override { dialog.handleScrollableMouseMove (event); }
-        void mouseExit (const juce::MouseEvent&) override { dialog.setHover ({}, -1); }
-
-    private:
-        PatternPreviewDialog& dialog;
-    };
-
-    struct Palette
-    {
-        inline static const juce::Colour background { 0xff1a1a2e }, panel { 0xff2a2a3e }, outline { 0xff3a3a4a }, cellOff { 0xff252535 },
-            cellHover { 0xff353545 }, text { 0xffe0e0e0 }, accent { 0xff00ffff }, triplet { 0xff00ff88 }, waveform { 0xff4488ff },
-            waveformBackground { 0xff151525 }, gridLine { 0x80ffffff }, discarded { 0xff666666 };
-    };
-
-    enum class ViewMode
-    {
-        Waveform,
-        Spectral
-    };
+    using ViewMode = ScrollableContent::ViewMode;
 
     static constexpr TaggedLog logLine { "[PatternPreviewDialog] " };
-    static constexpr int gridTop = 115;
     static constexpr double longestLessonSeconds = 0.05;
-    static constexpr auto noStepText = "Click a waveform column to analyze";
 
     // Entry and result
     void takeBpmFromName();
@@ -212,19 +186,13 @@ private:
     void addControls();
     void addLabels();
     void addButtons();
-    void showViewMode();
     void addBoxes();
-    void addEditors();
+    void addBpmEditor();
+    void connectParts();
     void rebuildSaveToggles (bool showsFlags);
-    void addSaveToggle (const RowInfo& row, bool isOn);
-    void layOutSaveToggles (juce::Rectangle<int> firstLine, juce::Rectangle<int> secondLine);
-    juce::Rectangle<int> getStepPanelArea() const;
     void rowsChanged();
 
     // Grid
-    void handleScrollableMouseDown (const juce::MouseEvent&);
-    void handleScrollableMouseMove (const juce::MouseEvent&);
-    void setHover (LearnGridGeometry::Cell cell, int hitMarker);
     void showNewRow();
 
     // Tempo
@@ -244,30 +212,13 @@ private:
     // Playback
     void playLoop();
 
-    // Paint
-    int getStepsPerBeat() const noexcept { return ! isTripletGrid_ ? 4 : subdivision_ == 24 ? 6 : 3; }
-    bool showsPlayhead() const noexcept { return isPlaying_ && grid_.hasStep (playStep_); }
-    void paintContent (juce::Graphics&) const;
-    void drawWaveform (juce::Graphics&, juce::Rectangle<int> area) const;
-    void drawGridOverlay (juce::Graphics&, juce::Rectangle<int> area) const;
-    void drawStepColumnHighlight (juce::Graphics&, juce::Rectangle<int> area) const;
-    void drawStepNumber (juce::Graphics&, juce::Rectangle<int> area, int step) const;
-    void drawCell (juce::Graphics&, juce::Rectangle<float> area, LearnGridGeometry::Cell cell) const;
-
     // Spectral
     void setViewMode (ViewMode mode);
-    void computeSpectralData();
     void openBandSplitter();
-    int getMarkerX (float seconds, juce::Rectangle<int> area) const noexcept;
-    void drawSpectralView (juce::Graphics&, juce::Rectangle<int> area) const;
-    void drawSpectralMarkers (juce::Graphics&, juce::Rectangle<int> area) const;
-    void drawSpectralLegend (juce::Graphics&, juce::Rectangle<int> area) const;
-    void drawHitMarker (juce::Graphics&, const HitMarker& marker, juce::Point<int> foot) const;
-    void drawMarkerLegend (juce::Graphics&, juce::Rectangle<int> area) const;
 
     // Hits
     void rebuildHitMarkers();
-    void applyClassificationToPatterns();
+    void applyClassificationToPatterns (const LoopTranscription::Classification& found);
     void showPlacement (const LoopTranscription::Placement& placement);
     void toggleDiscard (int hit);
 
@@ -275,8 +226,6 @@ private:
     void updateStepAnalysisPanel();
     void addLesson (std::vector<HitTrainer::Lesson>& lessons, int step, const RowInfo& row) const;
     void applyToSteps (int sourceStep, const LoopSound::SimilarSteps& found);
-    void drawStepAnalysisPanel (juce::Graphics&) const;
-    void drawFingerprintBars (juce::Graphics&, juce::Rectangle<int> area) const;
 
     //==============================================================================
     const juce::String sourceName_; ///< Without the file's extension.
@@ -285,23 +234,11 @@ private:
     float bpm_;
     int numBars_;
     LoopTranscription grid_;
-    LoopTranscription::Classification classification_;
-
-    int subdivision_ = 16; ///< Steps of a bar.
-    bool isTripletGrid_ = false;
     float gridShiftSeconds_ = 0.0f;
     std::optional<float> pendingBpm_; ///< Of the analysis that is on its way.
 
-    ViewMode viewMode_ = ViewMode::Waveform;
-    std::vector<juce::Range<float>> waveformPeaks_;
-    std::vector<SpectralSlice> spectralSlices_;
-    int cellSize_ = 24;
-    int selectedStep_ = -1, selectedHitMarker_ = -1, hoveredHitMarker_ = -1;
-    LearnGridGeometry::Cell hoveredCell_;
-    ml::SpectralFingerprint stepFingerprint_; ///< Of the selected step, only to be shown.
-
     bool isPlaying_ = false, isClosing_ = false;
-    int playStep_ = 0, loopsStarted_ = 0;
+    int loopsStarted_ = 0;
     double playStartMs_ = 0.0;
 
     ResultCallback onComplete_;
@@ -312,18 +249,15 @@ private:
     juce::Label bpmLabel_ { {}, "BPM:" }, gridInfoLabel_;
     juce::Label stepsLabel_ { {}, "Steps:" }, gridTypeLabel_ { {}, "Type:" }, subdivisionLabel_ { {}, "Subdiv:" };
     juce::Label swingLabel_ { {}, "Swing:" }, swingValueLabel_;
-    juce::Label nameLabel_ { {}, "Pattern Name:" }, genreLabel_ { {}, "Genre:" }, customGenreLabel_ { {}, "Custom:" };
-    juce::Label stepTitleLabel_, stepTimeLabel_, stepPredictionLabel_, stepFeaturesLabel_; // without bounds: the panel is painted
-    juce::TextEditor bpmEditor_, nameEditor_, customGenreEditor_;
-    juce::ComboBox stepsCombo_, gridTypeCombo_, subdivisionCombo_, genreCombo_;
+    juce::TextEditor bpmEditor_;
+    juce::ComboBox stepsCombo_, gridTypeCombo_, subdivisionCombo_;
     juce::TextButton waveformViewButton_ { "WAVEFORM" }, spectralViewButton_ { "SPECTRAL" };
     juce::TextButton playButton_ { "Play Both" }, clearAllButton_ { "Clear All" }, addCategoryButton_ { "+ Add Category" };
     juce::TextButton spectralSeparateButton_ { "Spectral", "Split audio into 5 frequency bands and detect patterns" };
-    juce::TextButton applyToSimilarButton_ { "Apply to Similar" }, saveButton_ { "Save Patterns" }, cancelButton_ { "Cancel" };
-    std::map<DrumCategory, std::unique_ptr<juce::ToggleButton>> saveToggles_;
-    juce::Rectangle<int> stepAnalysisArea_;
-    ScrollableContent content_ { *this };
+    ScrollableContent content_ { sound_, grid_ };
     juce::Viewport viewport_;
+    StepAnalysisPanel stepPanel_;
+    SaveControls saveControls_ { *this, sourceName_ };
 
     // Last, so that their threads end first. Of the members they read only sound_.
     HitTrainer trainer_ { sourceName_, sound_.sampleRate };

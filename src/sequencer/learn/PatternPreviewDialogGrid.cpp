@@ -1,6 +1,7 @@
 #include "sequencer/learn/PatternPreviewDialog.h"
 
 #include "ui/TextQuestion.h"
+#include "sequencer/learn/LearnLook.h"
 #include "sequencer/RatchetEditorPopup.h"
 
 namespace kv5
@@ -21,51 +22,6 @@ SubcategoryRange rangeOf (DrumCategory category)
 }
 } // namespace
 
-void PatternPreviewDialog::handleScrollableMouseDown (const juce::MouseEvent& event)
-{
-    const auto position = event.getPosition();
-    const auto isPlainClick = event.mods.isLeftButtonDown() && ! event.mods.isPopupMenu();
-
-    if (const auto step = getStepAtPosition (position, getWaveformArea()); step >= 0 && isPlainClick)
-    {
-        logLine ("Step " + juce::String (step + 1) + " selected via waveform click (scrollable)");
-        onStepSelected (step);
-    }
-    else if (const auto row = getGeometry().getRowLabelAtPosition (position); row >= 0 && isPlainClick && selectedStep_ >= 0)
-    {
-        logLine ("Row label " + grid_.rows[(size_t) row].name + " clicked with step " + juce::String (selectedStep_ + 1) + " selected (scrollable)");
-        onRowLabelClicked (row);
-    }
-    else if (const auto cell = getGeometry().getCellAtPosition (position); cell.exists())
-    {
-        if (cell.step != selectedStep_)
-            onStepSelected (cell.step);
-
-        if (! event.mods.isPopupMenu())
-            toggleCell (cell.row, cell.step);
-    }
-}
-
-void PatternPreviewDialog::handleScrollableMouseMove (const juce::MouseEvent& event)
-{
-    setHover (getGeometry().getCellAtPosition (event.getPosition()), getHitMarkerAtPosition (event.getPosition(), getWaveformArea()));
-}
-
-void PatternPreviewDialog::mouseMove (const juce::MouseEvent&)
-{
-    setHover ({}, -1);
-}
-
-void PatternPreviewDialog::setHover (LearnGridGeometry::Cell cell, int hitMarker)
-{
-    if (cell == hoveredCell_ && hitMarker == hoveredHitMarker_)
-        return;
-
-    hoveredCell_ = cell;
-    hoveredHitMarker_ = hitMarker;
-    content_.repaint();
-}
-
 //==============================================================================
 void PatternPreviewDialog::toggleCell (int row, int step)
 {
@@ -75,14 +31,14 @@ void PatternPreviewDialog::toggleCell (int row, int step)
 
 void PatternPreviewDialog::onStepSelected (int step)
 {
-    selectedStep_ = step;
+    content_.selectedStep_ = step;
 
     if (grid_.hasStep (step))
         logLine ("=== onStepSelected(" + juce::String (step + 1) + ") ===");
 
     updateStepAnalysisPanel();
 
-    if (selectedStep_ < 0 || ! onAudioPlay_ || sound_.isEmpty())
+    if (content_.selectedStep_ < 0 || ! onAudioPlay_ || sound_.isEmpty())
         return;
 
     const auto start = (float) step * grid_.getStepSeconds(), end = start + grid_.getStepSeconds();
@@ -92,8 +48,8 @@ void PatternPreviewDialog::onStepSelected (int step)
 
 void PatternPreviewDialog::onRowLabelClicked (int row)
 {
-    if (grid_.toggleLabel (row, selectedStep_))
-        saveClassificationForStep (selectedStep_, row);
+    if (grid_.toggleLabel (row, content_.selectedStep_))
+        saveClassificationForStep (content_.selectedStep_, row);
 
     content_.repaint();
 }
@@ -129,7 +85,7 @@ void PatternPreviewDialog::addChosenCategory (const AddCategoryDialog::Result& c
     else
         addNewCategoryRow (choice.category, choice.name, choice.isSubcategory ? choice.subcategoryName : juce::String(), choice.isSubcategory);
 
-    grid_.rows.back().colour = ! choice.isSubcategory && choice.name.containsIgnoreCase ("DISCARD") ? Palette::discarded : choice.color;
+    grid_.rows.back().colour = ! choice.isSubcategory && choice.name.containsIgnoreCase ("DISCARD") ? LearnLook::discarded : choice.color;
     showNewRow();
 }
 

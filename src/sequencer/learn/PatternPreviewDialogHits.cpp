@@ -52,7 +52,6 @@ void takePredictions (std::vector<LoopTranscription::HitMarker>& markers, const 
 void PatternPreviewDialog::rebuildHitMarkers()
 {
     grid_.takeMarkers (extractedHits_);
-    selectedHitMarker_ = -1;
 
     worker_.add ([this, markers = grid_.hitMarkers] (const Worker::Job& job)
                  {
@@ -71,20 +70,19 @@ void PatternPreviewDialog::runIntelligentClassification()
                  {
                      job.post ([this, found = IntelligentPatternClassifier().classify (sound_.audio, sound_.sampleRate, numSteps, bpm)]
                                {
-                                   classification_ = found;
                                    logLine ("Classification complete: " + juce::String (found.clusters.size()) + " clusters found");
                                    grid_.takeMarkers (found);
-                                   applyClassificationToPatterns();
+                                   applyClassificationToPatterns (found);
                                });
                  });
 }
 
-void PatternPreviewDialog::applyClassificationToPatterns()
+void PatternPreviewDialog::applyClassificationToPatterns (const LoopTranscription::Classification& found)
 {
     logLine ("=== APPLYING CLASSIFICATION TO PATTERNS ===");
-    logLine ("  Clusters found: " + juce::String (classification_.clusters.size()));
+    logLine ("  Clusters found: " + juce::String (found.clusters.size()));
 
-    grid_.takeClusters (classification_);
+    grid_.takeClusters (found);
     rebuildSaveToggles (true);
     logLine ("  Total rows created: " + juce::String (grid_.getNumRows()));
 
@@ -226,7 +224,7 @@ void PatternPreviewDialog::showPlacement (const LoopTranscription::Placement& pl
     {
         // Its toggle, which is on, takes the place of the one that the category had.
         const auto& row = grid_.rows[(size_t) placement.row];
-        addSaveToggle (row, true);
+        saveControls_.addSaveToggle (row, true);
         grid_.switchSaving (row.category, true);
     }
 

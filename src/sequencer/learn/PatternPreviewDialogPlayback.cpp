@@ -23,7 +23,7 @@ void PatternPreviewDialog::startPreview()
     logLine ("  Grid size: " + juce::String (grid_.gridSize));
 
     isPlaying_ = true;
-    playStep_ = loopsStarted_ = 0;
+    content_.playStep_ = loopsStarted_ = 0;
     playButton_.setButtonText ("Stop");
     playStartMs_ = getClockMs();
     playLoop();
@@ -36,7 +36,7 @@ void PatternPreviewDialog::stopPreview()
     logLine ("Preview stopped");
     stopTimer();
     isPlaying_ = false;
-    playStep_ = -1;
+    content_.playStep_ = -1;
     juce::NullCheckedInvocation::invoke (onAudioStop_);
     playButton_.setButtonText ("Play Both");
     content_.repaint();
@@ -63,7 +63,7 @@ void PatternPreviewDialog::timerCallback()
 
     const auto step = grid_.stepAt ((float) std::fmod (elapsed, duration));
 
-    if (std::exchange (playStep_, step) == step)
+    if (std::exchange (content_.playStep_, step) == step)
         return;
 
     for (const auto& row : grid_.rows)

@@ -1,5 +1,7 @@
 #include "sequencer/learn/PatternPreviewDialog.h"
 
+#include "sequencer/learn/LearnLook.h"
+
 namespace kv5
 {
 
@@ -79,7 +81,7 @@ void PatternPreviewDialog::takeExtraction (const Extraction& extraction)
     logLine ("  Grid size: " + juce::String (grid_.gridSize));
 
     logLine ("Recreating all 9 drum category rows:");
-    saveToggles_.clear();
+    saveControls_.removeToggles();
     grid_.createStandardRows();
 
     for (const auto& row : grid_.rows)
@@ -115,14 +117,14 @@ void PatternPreviewDialog::onSubdivisionChanged()
         return;
 
     logLine ("=== SUBDIVISION CHANGED ===");
-    logLine ("  Old: 1/" + juce::String (subdivision_) + " -> New: 1/" + juce::String (stepsPerBar));
+    logLine ("  Old: 1/" + juce::String (content_.subdivision_) + " -> New: 1/" + juce::String (stepsPerBar));
 
-    subdivision_ = stepsPerBar;
+    content_.subdivision_ = stepsPerBar;
     grid_.gridSize = numBars_ * stepsPerBar;
-    cellSize_ = cellSizeFor (grid_.gridSize);
+    content_.cellSize_ = cellSizeFor (grid_.gridSize);
 
     logLine ("  Bars: " + juce::String (numBars_) + " x Subdivision: " + juce::String (stepsPerBar) + " = Grid size: " + juce::String (grid_.gridSize));
-    logLine ("  Effective cell size: " + juce::String (cellSize_));
+    logLine ("  Effective cell size: " + juce::String (content_.cellSize_));
 
     if (stepsCombo_.indexOfItemId (grid_.gridSize) >= 0)
         showNearestSteps();
@@ -133,12 +135,12 @@ void PatternPreviewDialog::onSubdivisionChanged()
 
 void PatternPreviewDialog::onGridTypeChanged()
 {
-    isTripletGrid_ = gridTypeCombo_.getSelectedId() == tripletTypeId;
+    content_.isTripletGrid_ = gridTypeCombo_.getSelectedId() == tripletTypeId;
     logLine ("=== GRID TYPE CHANGED ===");
-    logLine (isTripletGrid_ ? "  Type: Triplet" : "  Type: Binary");
+    logLine (content_.isTripletGrid_ ? "  Type: Triplet" : "  Type: Binary");
 
-    subdivisionCombo_.setSelectedId (isTripletGrid_ ? 12 : 16); // its change follows, if it is one
-    swingValueLabel_.setColour (juce::Label::textColourId, isTripletGrid_ ? Palette::triplet : Palette::accent);
+    subdivisionCombo_.setSelectedId (content_.isTripletGrid_ ? 12 : 16); // its change follows, if it is one
+    swingValueLabel_.setColour (juce::Label::textColourId, content_.isTripletGrid_ ? LearnLook::triplet : LearnLook::accent);
     content_.repaint();
     logLine ("=== GRID TYPE CHANGE COMPLETE ===");
 }
@@ -210,9 +212,9 @@ void PatternPreviewDialog::updateInfoLabel()
     swingValueLabel_.setText (juce::String ((int) alignment.getSwingPercent()) + "%", juce::dontSendNotification);
 
     if (feel != Feel::Triplet)
-        swingValueLabel_.setColour (juce::Label::textColourId, feel == Feel::Straight ? Palette::accent : Palette::text.withAlpha (0.8f));
-    else if (isTripletGrid_)
-        swingValueLabel_.setColour (juce::Label::textColourId, Palette::triplet);
+        swingValueLabel_.setColour (juce::Label::textColourId, feel == Feel::Straight ? LearnLook::accent : LearnLook::text.withAlpha (0.8f));
+    else if (content_.isTripletGrid_)
+        swingValueLabel_.setColour (juce::Label::textColourId, LearnLook::triplet);
 
     logLine ("Swing analysis: Binary=" + juce::String (alignment.binary, 1) + "%, Triplet=" + juce::String (alignment.triplet, 1)
              + "%, Swing=" + juce::String (alignment.getSwingPercent()) + "%");

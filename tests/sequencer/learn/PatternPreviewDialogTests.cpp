@@ -136,6 +136,10 @@ struct PatternPreviewDialogTests : juce::UnitTest
         expect (result.accepted && result.name == "my.loop" && result.genre == "hip hop" && result.bpm == 120.0f);
         expect (result.patterns.size() == 1 && result.patterns[0].name == "SNARE" && result.patterns[0].steps[4] == 100);
 
+        beginTest ("a click beside the analysed step's button belongs to the dialog, and leaves the keyboard where it is");
+        auto& button = findButton (f.dialog, "Apply to Similar");
+        expect (! button.getParentComponent()->hitTest (button.getX() - 3, button.getY()));
+
         beginTest ("without audio every view draws, and Cancel returns nothing");
         LearnFixture silent (120.0f, {});
         silent.press (geometry.getCellBounds (1, 4));
