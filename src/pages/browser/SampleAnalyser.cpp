@@ -17,7 +17,6 @@ constexpr double postIntervalMs = 100.0;
 struct AnalysedSample
 {
     int index;
-    juce::String path;
     SampleAnalysis analysis;
     LearnedCategory learned;
 };
@@ -93,12 +92,8 @@ void SampleAnalyser::run (juce::Array<juce::File> listing)
 {
     const auto show = [this] (const std::vector<AnalysedSample>& results)
     {
-        for (const auto& [index, path, analysis, learned] : results)
-        {
-            markings_.rememberAnalysis (path, analysis);
-            markings_.rememberLearned (path, learned);
-            onAnalysed (index, analysis.silent);
-        }
+        for (const auto& [index, analysis, learned] : results)
+            onAnalysed (index, analysis, learned);
     };
 
     const auto finish = [this]
@@ -123,7 +118,7 @@ void SampleAnalyser::run (juce::Array<juce::File> listing)
                                   if (auto analysis = analyseSample (files[index], cache, job.stopCheck()))
                                   {
                                       const auto learned = askClassifier (files[index], *analysis);
-                                      batch.push_back ({ index, files[index].getFullPathName(), *analysis, learned });
+                                      batch.push_back ({ index, *analysis, learned });
                                   }
 
                                   if (juce::Time::getMillisecondCounterHiRes() - lastPostMs >= postIntervalMs)

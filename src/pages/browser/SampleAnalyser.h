@@ -9,8 +9,8 @@ namespace kv5
 
 struct JobProgress;
 
-/** Lets samples be analysed, and asks and teaches the learning classifier about them, on workers of its own. What is
-    found goes into the markings; the callbacks say what there is to show. Message thread only.
+/** Lets samples be analysed, and asks and teaches the learning classifier about them, on workers of its own. What it
+    knows of samples stands in the markings; the callbacks say what there is to show. Message thread only.
 */
 class SampleAnalyser
 {
@@ -19,8 +19,10 @@ public:
 
     explicit SampleAnalyser (SampleMarkings& markingsToFill) : markings_ (markingsToFill) {}
 
-    /** For each sample of the listing, by its place there, and after the last. */
-    std::function<void (int sample, bool isSilent)> onAnalysed;
+    /** For each sample of the listing, by its place there, and after the last. Remembering the results is left to the
+        owner, who knows where a sample that has moved meanwhile lies now.
+    */
+    std::function<void (int sample, const SampleAnalysis&, const LearnedCategory&)> onAnalysed;
     std::function<void()> onListingDone;
 
     std::function<void (const std::unordered_set<juce::String>& paths)> onMarked; ///< For other samples, listed or not.

@@ -1,5 +1,3 @@
-#include "variations/VariationExpansionGrid.h"
-#include "variations/VariationSettings.h"
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
@@ -7,6 +5,8 @@
 #include "audio/AudioFormats.h"
 #include "audio/MidiMappingService.h"
 #include "ui/ProgressWindow.h"
+#include "variations/VariationExpansionGrid.h"
+#include "variations/VariationSettings.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/EqDividerComponent.h"
@@ -102,9 +102,13 @@ void SampleBrowserPage::connectParts()
     edits_.onFailed = [this] (const juce::String& title, const juce::String& reason) { showMessage (juce::MessageBoxIconType::WarningIcon, title, reason); };
     edits_.onCopyDeleted = [&cache = *previewCache_] (const juce::File& copy) { cache.invalidateFile (copy); };
 
-    analyser_.onAnalysed = [this] (int index, bool isSilent)
+    analyser_.onAnalysed = [this] (int index, const SampleAnalysis& analysis, const LearnedCategory& learned)
     {
-        if (isSilent)
+        const auto& path = files_.getReference (index).getFullPathName();
+        markings_.rememberAnalysis (path, analysis);
+        markings_.rememberLearned (path, learned);
+
+        if (analysis.silent)
             pages_.silentIndices_.insert (index);
         else
             pages_.silentIndices_.erase (index);

@@ -190,10 +190,7 @@ private:
     EventBus& bus;
     SModeSegmentModel* model = nullptr; ///< The service's, from the first stems on.
 
-    // Without widgets
     smode::PageTempo tempo;
-    smode::StemAnalysis stemAnalysis;
-    smode::WaveDrag waveDrag;
 
     // Controls
     juce::Label titleLabel { {}, "S-MODE" };
@@ -230,6 +227,10 @@ private:
     smode::SegmentPlayer segmentPlayer { stemLanes };
     smode::SequencerLanes sequencerLanes { *this, tempo };
     smode::LanePlayback lanePlayback { sequencerLanes, segmentPlayer, [this] { return nowMs(); } };
+
+    // With workers, whose answers use all of the above.
+    smode::StemAnalysis stemAnalysis;
+    smode::WaveDrag waveDrag;
 
     std::unique_ptr<ScopedStateBinding> stateBinding;
     juce::TooltipWindow tooltipWindow { this, 500 };

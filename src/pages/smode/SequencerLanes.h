@@ -61,7 +61,8 @@ private:
     Liveness alive;
 
 public:
-    WaveDragArea arrangementDragArea; ///< Of all lanes together. The page shows it.
+    /** Of all lanes together. The page shows it. Last, because its destructor waits for a render. */
+    WaveDragArea arrangementDragArea;
 
     JUCE_DECLARE_NON_COPYABLE (SequencerLanes)
 };

@@ -299,6 +299,18 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
             f.reopen();
         }
 
+        beginTest ("a sample that moves while it is analysed takes its result along");
+        const auto sample = f.addSample ("new.wav", signals::hat()), moved = f.folder.getChildFile ("Kit/new.wav");
+        f.show ({ sample });
+        f.page->startProgressiveEqDividerLoading();
+
+        while (f.page->analyser_.isBusy())
+            juce::Thread::sleep (1);
+
+        f.page->followMovedFiles ({ { sample, moved } });
+        f.finishWork();
+        expect (f.page->categoryOf (0) == DrumCategory::HiHat && f.buttonNames() == juce::StringArray (hatCube));
+
         beginTest ("an analysis that was stopped out of view goes on when the page is back");
         f.show ({ f.zero, f.kick });
         f.page->startProgressiveEqDividerLoading();
