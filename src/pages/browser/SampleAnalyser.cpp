@@ -179,12 +179,19 @@ void SampleAnalyser::analyseLater (const juce::File& sample)
 {
     classificationWorker_.add ([this, sample] (const Worker::Job& job)
                                {
-                                   if (const auto analysis = analyseSample (sample, {}, job.stopCheck()))
-                                       job.post ([this, path = sample.getFullPathName(), analysis]
-                                                 {
-                                                     markings_.rememberAnalysis (path, *analysis);
-                                                     onMarked ({ path });
-                                                 });
+                                   auto analysis = analyseSample (sample, {}, job.stopCheck());
+
+                                   if (! analysis)
+                                       return;
+
+                                   const auto learned = askClassifier (sample, *analysis);
+                                   job.post ([this, sample, path = sample.getFullPathName(), analysis, learned]
+                                             {
+                                                 markings_.rememberAnalysis (path, *analysis);
+                                                 markings_.rememberLearned (path, learned);
+                                                 onMarked ({ path });
+                                                 refreshLearnedCategories ({ sample }); // there may be another model by now
+                                             });
                                });
 }
 

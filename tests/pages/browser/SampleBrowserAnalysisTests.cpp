@@ -158,9 +158,17 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         expectEquals<juce::String> (letters(), "TC-");
         expectEquals (logged.count ("EXTRACTING FEATURES"), numMeasured);
 
+        beginTest ("the letter follows a sample that another program has replaced");
+        const auto lookAtFiles = [&]
+        {
+            f.page->checkSamplesInUse();
+            f.finishWork();
+        };
+
+        lookAtFiles();
         f.addSample ("kick.wav", signals::hat());
         f.kick.setLastModificationTime (juce::Time (2020, 0, 1, 0, 0));
-        f.analyse();
+        lookAtFiles();
         expectEquals<juce::String> (letters(), "CC-");
 
         beginTest ("back on the page, the letters follow the threshold");
