@@ -12,6 +12,8 @@ namespace kv5::decoders
 namespace
 {
 
+constexpr juce::int64 maxFramesPerByte = 8192; // silence in the longest blocks has 5461
+
 class FlacReader final : public juce::AudioFormatReader
 {
 public:
@@ -23,7 +25,7 @@ public:
         if (decoder == nullptr || ! attachStream() || ! FLAC__stream_decoder_process_until_end_of_metadata (decoder.get()) || ! decodeNext())
             return false;
 
-        if (lengthInSamples == 0 || ! seekTo (lengthInSamples - 1))
+        if (lengthInSamples == 0 || lengthInSamples / maxFramesPerByte > stream.getTotalLength() || ! seekTo (lengthInSamples - 1))
         {
             rewind();
 

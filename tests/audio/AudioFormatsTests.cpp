@@ -50,6 +50,13 @@ Bytes patched (Bytes file, const char* name, size_t offset, const Bytes& bytes)
     return file;
 }
 
+/** A block of 65535 silent frames that is numbered as the last of 200 million. */
+[[maybe_unused]] Bytes lastBlockOfFlac()
+{
+    return "fLaC\x80\0\0\x22\xff\xff\xff\xff\0\0\0\0\0\0\x0a\xc4\x40\xf0\x0b\xeb\xc2"s + Bytes (17, '\0')
+         + "\xff\xf8\x79\x08\xe0\xaf\xab\xff\xfe\x71\0\0\0\x70\x80"s;
+}
+
 struct AudioFormatsTests : juce::UnitTest
 {
     AudioFormatsTests() : UnitTest ("AudioFormats", "audio") {}
@@ -128,6 +135,7 @@ struct AudioFormatsTests : juce::UnitTest
                      { "stereo, then mono.ogg", ogg + encodeSine (juce::OggVorbisAudioFormat(), 16, 1), numFrames },
 #if ! JUCE_MAC
                      { "four billion frames.flac", patched (flac, "fLaC", 22, "\xff"), numFrames },
+                     { "200 million frames in 57 bytes.flac", lastBlockOfFlac(), 65535 },
                      { "length left open.flac", patched (flac, "fLaC", 22, "\0\0\0\0"s), numFrames },
                      { "bare header.flac", flac.substr (0, flac.find ("\xff\xf8", 42)), refused },
                      { "endless metadata.flac", patched (flac, "fLaC", 43, "\x7f"), refused },
