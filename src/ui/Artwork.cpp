@@ -1,6 +1,7 @@
 #include "ui/Artwork.h"
 
 #include "core/EmbeddedResources.h"
+#include "ui/ForeignImage.h"
 
 namespace kv5
 {
@@ -24,7 +25,7 @@ juce::Image findBackdropImage (juce::File folder)
     for (int i = 0; i < numFoldersSearched; ++i, folder = folder.getParentDirectory())
         for (const auto* path : { "Korvane5/backdrop.png", "backdrop.png" })
             if (const auto file = folder.getChildFile (path); file.existsAsFile())
-                if (const auto image = juce::ImageFileFormat::loadFrom (file); image.isValid())
+                if (const auto image = decodeForeignImage (file); image.isValid())
                     return image;
 
     return decodeEmbeddedImage ("backdrop_png");

@@ -5,6 +5,7 @@
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 #include "core/WebLink.h"
+#include "ui/ForeignImage.h"
 
 namespace kv5
 {
@@ -58,7 +59,7 @@ juce::Image fetchPicture (const juce::String& address, const std::function<bool(
             return {};
         }
 
-        const auto picture = juce::ImageFileFormat::loadFrom (response.body.getData(), response.body.getSize());
+        const auto picture = decodeForeignImage (response.body);
         logLine (picture.isValid() ? "Image loaded: " + juce::String (picture.getWidth()) + "x" + juce::String (picture.getHeight())
                                    : "Image decode failed (invalid format?)");
         return picture;
@@ -148,7 +149,7 @@ std::optional<juce::Array<CommunitySlide>> readSlides (const juce::File& file)
         if (const auto pictureName = json["image"].toString(); pictureName.isNotEmpty())
         {
             slide.imageFile = childNamed (file.getParentDirectory(), pictureName);
-            slide.image = juce::ImageFileFormat::loadFrom (slide.imageFile);
+            slide.image = decodeForeignImage (slide.imageFile);
         }
 
         if (slide.image.isValid())

@@ -2,6 +2,7 @@
 #include "core/DataPaths.h"
 #include "pages/start/StartPageLook.h"
 #include "ui/Artwork.h"
+#include "ui/ForeignImage.h"
 
 namespace kv5
 {
@@ -89,7 +90,7 @@ PulsingBackground::PulsingBackground (const juce::Image& sourcePicture)
 
 juce::Image PulsingBackground::findPicture (const juce::File& folder)
 {
-    const auto fromDisk = juce::ImageFileFormat::loadFrom (findPictureFile (folder));
+    const auto fromDisk = decodeForeignImage (findPictureFile (folder));
     return fromDisk.isValid() ? fromDisk : decodeEmbeddedImage ("REF_png");
 }
 
