@@ -20,8 +20,17 @@ juce::String codeOf (MentorService::Language language)
 
 juce::String systemLanguage()
 {
+#if JUCE_LINUX
+    // Asked for it, the framework leaves the whole program in the system's locale, where numbers are written with a comma.
+    for (const auto* variable : { "LC_ALL", "LC_MESSAGES", "LANG" })
+        if (const auto locale = juce::SystemStats::getEnvironmentVariable (variable, {}); locale.isNotEmpty())
+            return locale;
+
+    return {};
+#else
     const auto user = juce::SystemStats::getUserLanguage();
     return user.isNotEmpty() ? user : juce::SystemStats::getDisplayLanguage();
+#endif
 }
 
 template <class Record>

@@ -4,6 +4,8 @@
 #include "core/Text.h"
 #include "support/Widgets.h"
 
+#include <clocale>
+
 using namespace kv5;
 
 namespace
@@ -132,6 +134,25 @@ struct MentorServiceTests : juce::UnitTest
             expectEquals (t.service.stepTitle (step), step.title);
             expectEquals (storedSetting ("mentor.language"), juce::String ("en"));
         }
+
+#if JUCE_LINUX
+        beginTest ("speaks the system's language at first, and leaves the program's locale alone");
+        {
+            Tutorials t;
+            withAppSettings ([] (auto& settings) { settings.removeValue ("mentor.language"); });
+            const auto previousLocale = juce::SystemStats::getEnvironmentVariable ("LC_ALL", {});
+
+            for (const auto& [locale, language] : { std::pair ("es_MX.UTF-8", Language::Spanish), std::pair ("C.UTF-8", Language::English) })
+            {
+                setenv ("LC_ALL", locale, 1);
+                t.service.initialise();
+                expect (t.service.getLanguage() == language, locale);
+                expectEquals (juce::String (std::setlocale (LC_ALL, nullptr)), juce::String ("C"));
+            }
+
+            setenv ("LC_ALL", previousLocale.toRawUTF8(), 1); // empty counts as unset
+        }
+#endif
     }
 
     void checkShippedLessons()
