@@ -15,13 +15,13 @@ public:
     /** What is known of the newest version. */
     struct UpdateInfo
     {
-        bool wasAnswered = false; // until the server has said whether there is an update
         bool updateAvailable = false;
         std::string latestVersion;
         std::string currentVersion;
         std::string downloadUrl;
         std::string releaseDate;
         std::vector<std::string> changes; // one line each
+        bool wasAnswered = false; // until the server has said whether there is an update
     };
 
     explicit UpdateCheckService (EventBus&);

@@ -14,7 +14,7 @@ constexpr int maxCharacters = 2000; // more than the lines hold; laying out all 
 constexpr int nameRowHeight = 16, nameRowGap = 2;
 constexpr int gapBetweenBubbles = 4;
 constexpr float contentFontHeight = 14.0f;
-constexpr float unsqueezed = 1.0f; // left to itself the framework would rather narrow the letters than begin a new line
+constexpr float narrowestLetters = 0.9f; // left to itself the framework would narrow them to 0.7 rather than begin a new line
 const juce::Colour staffColour { 0xffaa55ff };
 
 struct BodyStyle
@@ -82,7 +82,7 @@ void MessageBubble::setWidth (int width)
     const auto textWidth = std::max (1, (int) (0.75f * (float) width) - 40);
 
     juce::GlyphArrangement glyphs;
-    glyphs.addFittedText (juce::Font (contentFontHeight), content_, 0.0f, 0.0f, (float) textWidth, 1000.0f, juce::Justification::topLeft, maxLines, unsqueezed);
+    glyphs.addFittedText (juce::Font (contentFontHeight), content_, 0.0f, 0.0f, (float) textWidth, 1000.0f, juce::Justification::topLeft, maxLines);
 
     const auto textHeight = (int) glyphs.getBoundingBox (0, -1, true).getBottom();
     setSize (width, std::max (40, textHeight + 35 + (isNotice (type_) ? 0 : nameRowHeight + nameRowGap)));
@@ -102,7 +102,7 @@ void MessageBubble::paint (juce::Graphics& g)
     const auto style = bodyStyleOf (type_);
     g.setFont (juce::Font (contentFontHeight));
     g.setColour (juce::Colour (style.argb));
-    g.drawFittedText (body_, area, style.justification, style.numLines, unsqueezed);
+    g.drawFittedText (body_, area, style.justification, style.numLines, narrowestLetters);
 
     g.setFont (11.0f);
     g.setColour (juce::Colour (0xff666666));

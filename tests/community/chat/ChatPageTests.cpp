@@ -167,6 +167,8 @@ struct ChatPageTests : juce::UnitTest
         for (size_t i = 0; i < flood.size(); ++i)
             flood[i].id = (juce::int64) i + 1;
 
+        flood[4996].content = "one line";
+        flood[4997].content = std::string (64, 'n'); // all but fills the bubble's width
         flood[4998].type = ChatService::MessageType::Join;
         flood[4999].content = std::string (1000000, 'x');
 
@@ -178,6 +180,7 @@ struct ChatPageTests : juce::UnitTest
         const auto bubbles = findWidgets<MessageBubble> (list);
         expect (bubbles.size() == 500 && bubbles[0]->getMessageId() == 4501);
         expect (bubbles[1]->getBounds() == juce::Rectangle<int> (0, 61, 600, 53) && bubbles[498]->getHeight() == 40);
+        expectEquals (bubbles[497]->getHeight(), bubbles[496]->getHeight());
         expect (bubbles[499]->getHeight() < 250 && list.getHeight() == bubbles[499]->getBottom() + 4);
     }
 };
