@@ -83,7 +83,7 @@ void AccountSession::cancelBrowserAuthentication()
     logLine ("Cancelling browser authentication");
 
     if (authenticator_ != nullptr)
-        authenticator_->requestCancel();
+        authenticator_->cancelAuthentication();
 }
 
 bool AccountSession::isBrowserAuthInProgress() const

@@ -31,7 +31,7 @@ public:
     /** The completion is called once, later. A success means that the session is stored. */
     void startBrowserAuthentication (Completion onComplete);
 
-    /** Doesn't wait: the sign-in has ended when its completion is called. */
+    /** Waits a moment for it to end, so that another can start at once. */
     void cancelBrowserAuthentication();
     bool isBrowserAuthInProgress() const;
 

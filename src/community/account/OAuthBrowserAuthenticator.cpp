@@ -172,7 +172,7 @@ void OAuthBrowserAuthenticator::cancelAuthentication()
 {
     logLine ("Cancelling authentication");
     trace ("cancelAuthentication() called - isRunning: " + trueOrFalse (isRunning_) + ", shouldStop: " + trueOrFalse (shouldStop_));
-    requestCancel();
+    shouldStop_ = true;
     waitForThreadToExit (cancelTimeoutMs);
 }
 

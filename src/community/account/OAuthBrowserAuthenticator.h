@@ -41,9 +41,6 @@ public:
     /** Waits a moment for the thread, which ends with a result that says so. */
     void cancelAuthentication();
 
-    /** The same without waiting: the next sign-in can start when that result has arrived. */
-    void requestCancel() noexcept { shouldStop_ = true; }
-
     bool isRunning() const noexcept { return isRunning_; }
 
     /** Asks the server of the last sign-in to turn a code into a token. Blocks: for workers. */

@@ -111,7 +111,7 @@ void ChatPage::connectToChat()
 {
     logLine ("=== connectToChat START ===");
     wasLeft_ = false;
-    giveUpSigningIn();
+    communityLook::setWaiting (signInButton_, false); // for a user who has closed the browser's page
 
     if (chatService_ != nullptr)
     {
@@ -247,35 +247,23 @@ void ChatPage::onSignInClicked()
     showStatus ("Opening browser...", pending);
     communityLook::setWaiting (signInButton_, true);
 
-    account->startBrowserAuthentication ([safeThis = SafePointer<ChatPage> (this)] (bool success, const std::string& message)
+    account->cancelBrowserAuthentication();
+    account->startBrowserAuthentication ([safeThis = SafePointer<ChatPage> (this), number = ++lastSignIn_] (bool success, const std::string& message)
                                          {
-                                             if (auto* page = safeThis.getComponent())
+                                             // One that was given up for another may still have succeeded.
+                                             if (auto* page = safeThis.getComponent(); page != nullptr && (success || number == page->lastSignIn_))
                                                  page->finishSigningIn (success, message);
                                          });
 }
 
-void ChatPage::giveUpSigningIn()
-{
-    if (auto* account = findAccount(); account != nullptr && account->isBrowserAuthInProgress())
-    {
-        signInWasGivenUp_ = true;
-        account->cancelBrowserAuthentication();
-    }
-}
-
 void ChatPage::finishSigningIn (bool success, const juce::String& message)
 {
-    const auto wasGivenUp = std::exchange (signInWasGivenUp_, false);
     communityLook::setWaiting (signInButton_, false);
 
     if (! success)
     {
         logLine ("Browser auth failed: " + message);
-
-        if (wasGivenUp)
-            updateConnectionUI (lastStatus_);
-        else
-            showStatus ("Sign in failed: " + message, bad);
+        showStatus ("Sign in failed: " + message, bad);
     }
     else if (! wasLeft_) // else nobody would disconnect again
     {

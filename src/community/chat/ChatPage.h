@@ -23,7 +23,7 @@ public:
 
     std::function<void()> onBack;
 
-    /** Neither waits. Connecting gives up a sign-in that still waits for the browser. */
+    /** Neither waits. */
     void connectToChat();
     void disconnectFromChat();
 
@@ -59,7 +59,6 @@ private:
     void onSendClicked();
     void finishSending (const juce::String& text, bool wasSent);
     void onSignInClicked();
-    void giveUpSigningIn();
     void finishSigningIn (bool success, const juce::String& message);
     void showNicknameDialog();
     void saveNickname (const juce::String& nickname, NicknameDialog&);
@@ -75,7 +74,8 @@ private:
 
     ChatService* const chatService_; ///< Null when the program has none.
     ConnectionStatus lastStatus_ = ConnectionStatus::Disconnected;
-    bool wasLeft_ = false, signInWasGivenUp_ = false;
+    bool wasLeft_ = false;
+    int lastSignIn_ = 0;
 
     // Leaving the page gives up connecting, but not what the user has asked to send.
     Worker connector_ { "ChatConnect" }, sender_ { "ChatSend" };

@@ -45,7 +45,7 @@ struct ChatPageTests : juce::UnitTest
     void runTest() override
     {
         testVisit();
-        testAbandonedSignIn();
+        testUnfinishedSignIn();
         testHangingServer();
         testList();
     }
@@ -112,25 +112,29 @@ struct ChatPageTests : juce::UnitTest
         expect (page.comesToShow (8));
     }
 
-    void testAbandonedSignIn()
+    void testUnfinishedSignIn()
     {
-        beginTest ("coming back gives up a sign-in that was abandoned in the browser");
+        beginTest ("a sign-in in the browser outlives leaving the page, until the user asks for another");
         CommunityFixture fixture;
-        fixture.server.answerWith ("GET /auth", LoopbackServer::answer ("a page that nobody fills in"));
+        fixture.server.answerWith ("GET /auth", LoopbackServer::answer ("a page that nobody has filled in yet"));
         WindowlessChatPage page;
+        juce::String request;
 
+        const auto comeAndAskToSignIn = [&]
+        {
+            page.connectToChat();
+            expect (page.comesToShow ("Please sign in to chat") && findButton (page, "Sign In").isEnabled());
+            page.click ("Sign In");
+            expect (pumpMessagesUntil ([&] { return (request = fixture.server.getRequests().strings.getLast()).startsWith ("GET /auth"); }));
+            expect (deliverPostedMessages() && hasVisibleLabel (page, "Opening browser...") && ! findButton (page, "Sign In").isEnabled());
+            page.click ("HOME");
+        };
+
+        comeAndAskToSignIn();
+        comeAndAskToSignIn();
         page.connectToChat();
-        expect (page.comesToShow ("Please sign in to chat"));
-        page.click ("Sign In");
-        expect (pumpMessagesUntil ([&] { return fixture.server.getRequests().strings.getLast().startsWith ("GET /auth"); }));
-        page.click ("HOME");
-        expect (! findButton (page, "Sign In").isEnabled());
-
-        page.connectToChat();
-        expect (pumpMessagesUntil ([&] { return findButton (page, "Sign In").isEnabled(); }) && page.comesToShow ("Please sign in to chat"));
-
         fixture.server.setMischief (nullptr);
-        page.click ("Sign In");
+        HttpRequest (fixture.server.address() + request.fromFirstOccurrenceOf (" ", false, false)).send();
         expect (pumpMessagesUntil ([&] { return fixture.chat.isConnected(); }));
     }
 
