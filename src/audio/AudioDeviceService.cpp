@@ -6,7 +6,7 @@ namespace kv5
 
 static constexpr int numOutputChannels = 2;
 static constexpr int maxReconnectAttempts = 3;
-static constexpr int reconnectIntervalMs = 1000;
+static constexpr int checkIntervalMs = 1000;
 
 static constexpr TaggedLog logLine { "[AudioService] " };
 
@@ -16,6 +16,7 @@ static constexpr TaggedLog trace { "[TRACE] [TRACE] " };
 void AudioDeviceService::initialise()
 {
     logLine ("Initialising enhanced audio device service...");
+    deviceManager.addAudioCallback (&heartbeat);
     openDefaultDevice();
     deviceManager.addChangeListener (this);
 
@@ -26,6 +27,7 @@ void AudioDeviceService::initialise()
     {
         currentDeviceName = getCurrentDeviceName();
         logLine ("Initialised device: " + currentDeviceName);
+        startTimer (checkIntervalMs);
     }
     else
     {
@@ -229,11 +231,17 @@ void AudioDeviceService::changeListenerCallback (juce::ChangeBroadcaster* source
 void AudioDeviceService::beginReconnection()
 {
     devicesAtFailure = getAvailableOutputDevices();
-    startTimer (reconnectIntervalMs);
+    startTimer (checkIntervalMs);
 }
 
 void AudioDeviceService::timerCallback()
 {
+    if (isDeviceOpen())
+    {
+        closeStoppedDevice();
+        return;
+    }
+
     if (! beginReconnectionAttempt())
     {
         stopTimer();
@@ -244,6 +252,21 @@ void AudioDeviceService::timerCallback()
 
     if (isDeviceOpen())
         endReconnection();
+}
+
+/** Where the framework doesn't notice that a device has gone, that stays open and merely stops. */
+void AudioDeviceService::closeStoppedDevice()
+{
+    const auto numBlocks = heartbeat.numBlocks.load();
+    const auto hasPlayed = std::exchange (numBlocksAtLastCheck, numBlocks) != numBlocks;
+
+    // After a dropout the framework says that the device doesn't play, even though it does.
+    if (hasPlayed || deviceManager.getCurrentAudioDevice()->isPlaying())
+        return;
+
+    logLine ("Device has stopped: " + getCurrentDeviceName());
+    deviceManager.closeAudioDevice();
+    deviceManager.sendChangeMessage();
 }
 
 bool AudioDeviceService::beginReconnectionAttempt()
@@ -262,7 +285,7 @@ bool AudioDeviceService::beginReconnectionAttempt()
 
 void AudioDeviceService::endReconnection()
 {
-    stopTimer();
+    startTimer (checkIntervalMs);
     devicesAtFailure.reset();
     reconnectAttempts = 0;
 }

@@ -26,6 +26,9 @@ public:
     void shutdown() override;
     void changeListenerCallback (juce::ChangeBroadcaster* source) override;
 
+    /** Runs once a second: looks whether the open device still plays, or tries to open one. */
+    void timerCallback() override;
+
     void addAudioCallback (juce::AudioIODeviceCallback* callback);
     void removeAudioCallback (juce::AudioIODeviceCallback* callback);
     juce::AudioDeviceManager& getDeviceManager() noexcept { return deviceManager; }
@@ -68,7 +71,23 @@ private:
         DeviceChangeCallback callback;
     };
 
-    void timerCallback() override;
+    /** Plays silence and counts its blocks. */
+    struct Heartbeat final : juce::AudioIODeviceCallback
+    {
+        void audioDeviceIOCallbackWithContext (const float* const*, int, float* const* outputs, int numOutputs, int numSamples,
+                                               const juce::AudioIODeviceCallbackContext&) override
+        {
+            for (int channel = 0; channel < numOutputs; ++channel)
+                juce::FloatVectorOperations::clear (outputs[channel], numSamples);
+
+            ++numBlocks;
+        }
+
+        void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
+        void audioDeviceStopped() override {}
+
+        std::atomic<juce::uint32> numBlocks { 0 };
+    };
 
     void openDefaultDevice();
     void refreshAvailableDevices();
@@ -80,9 +99,12 @@ private:
     void beginReconnection();
     bool beginReconnectionAttempt();
     void endReconnection();
+    void closeStoppedDevice();
 
     bool isDeviceOpen() const { return deviceManager.getCurrentAudioDevice() != nullptr; }
 
+    Heartbeat heartbeat; // outlives the device that plays it
+    juce::uint32 numBlocksAtLastCheck = 0;
     mutable juce::AudioDeviceManager deviceManager; // listing its device types is not const
     bool refreshing = false;
     std::vector<DeviceChangeListener> deviceChangeListeners;

@@ -64,6 +64,23 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expectEquals (f.devices.pump (64).getSample (0, 0), 0.0f);
         }
 
+        beginTest ("a device that stops without a word is opened again, but not one that only had a dropout");
+        {
+            Fixture f ({ "Speakers" });
+            f.service.initialise();
+            f.devices.numOpenAttempts = 0;
+            f.devices.claimsToHaveStopped = true;
+
+            f.devices.pump (64);
+            f.service.timerCallback();
+            expect (f.service.getCurrentDeviceName() == "Speakers");
+
+            f.service.timerCallback();
+            expect (f.service.getCurrentDeviceName().isEmpty());
+            expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Speakers"; }));
+            expectEquals (f.devices.numOpenAttempts, 1);
+        }
+
         beginTest ("a device that can't be opened is tried again after a while, not all the time");
         {
             Fixture f ({});

@@ -38,6 +38,7 @@ public:
     }
 
     bool failToOpen = false;
+    bool claimsToHaveStopped = false; ///< until a device is opened
     int numOpenAttempts = 0;
     double sampleRate = 44100.0;
 
@@ -68,6 +69,7 @@ private:
                 return "The device is busy";
 
             isDeviceOpen = true;
+            type.claimsToHaveStopped = false;
             activeOutputs = outputs;
             bufferSize = newBufferSize;
             return {};
@@ -100,7 +102,7 @@ private:
         juce::Array<int> getAvailableBufferSizes() override { return { 64, 256, 512 }; }
         int getDefaultBufferSize() override { return 256; }
         bool isOpen() override { return isDeviceOpen; }
-        bool isPlaying() override { return callback != nullptr; }
+        bool isPlaying() override { return callback != nullptr && ! type.claimsToHaveStopped; }
         juce::String getLastError() override { return {}; }
         int getCurrentBufferSizeSamples() override { return bufferSize; }
         double getCurrentSampleRate() override { return type.sampleRate; }
