@@ -39,6 +39,18 @@ struct SmallEnginesTests : juce::UnitTest
             expect (ramp.getNumSamples() == 10 && ramp.getSample (0, 4) == 8.0f && ramp.getMagnitude (5, 5) == 0.0f);
         }
 
+        beginTest ("a reversed hit keeps its attack: its end fades briefly, and not at all when it is silent");
+        for (const auto& [numSilentFrames, keptShare] : { std::pair (0, 0.9f), { 1, 0.9999f } })
+        {
+            auto reversed = snare;
+            reversed.reverse (0, reversed.getNumSamples());
+            reversed.setSize (2, reversed.getNumSamples() + numSilentFrames, true, true);
+
+            engine::declickEnds (reversed, rate);
+            expectGreaterThan (engine::peakOf (reversed), keptShare * engine::peakOf (snare));
+            expectLessThan (reversed.getMagnitude (reversed.getNumSamples() - 1, 1), 0.001f);
+        }
+
         beginTest ("the synth makes kicks and snares, a kick's phase being its frequency times the time");
         {
             PowerSynthEngine synth;

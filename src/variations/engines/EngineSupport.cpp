@@ -138,13 +138,17 @@ void declickEnds (juce::AudioBuffer<float>& buffer, double sampleRate) noexcept
 {
     const auto length = buffer.getNumSamples();
     const auto fadeIn = std::min (length / 2, (int) (fadeInSeconds * sampleRate));
-    const auto fadeOut = std::min (length / 2, (int) (fadeOutSeconds * sampleRate));
+    auto fadeOut = std::min (length / 2, (int) (fadeOutSeconds * sampleRate));
+
+    // A reversed hit ends on its attack.
+    if (fadeOut > 0 && buffer.getMagnitude (length - fadeOut, fadeOut) >= 0.5f * peakOf (buffer))
+        fadeOut = fadeIn;
 
     if (fadeIn > 0 && buffer.getMagnitude (0, 1) > inaudibleStep)
         buffer.applyGainRamp (0, fadeIn, 0.0f, 1.0f);
 
     // A ramp stops one step short of its goal, so it begins one step down in order to end at 0.
-    if (fadeOut > 0 && buffer.getMagnitude (length - fadeOut, fadeOut) > inaudibleStep)
+    if (fadeOut > 0 && buffer.getMagnitude (length - 1, 1) > inaudibleStep)
         buffer.applyGainRamp (length - fadeOut, fadeOut, 1.0f - 1.0f / (float) fadeOut, -1.0f / (float) fadeOut);
 }
 
