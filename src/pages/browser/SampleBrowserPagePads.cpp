@@ -42,7 +42,7 @@ void SampleBrowserPage::toggleLoopTrigger()
 
     // No note-off ends a loop any more, so one that is held now would never end.
     if (midiService_ != nullptr && ! midiService_->loopGate)
-        midiService_->stopAllVoices();
+        midiService_->stopLoopingNotes();
 }
 
 //==============================================================================
