@@ -48,7 +48,7 @@ bool MidiMappingService::playSegments (int note, float velocity)
                 hasSegments = true;
                 const auto& segment = *model.getSegment (stem, index);
                 const SampleVoices::Sound sound { model.getStem (stem)->audio, sampleRate, velocity, segment.effects.loop || smodeLoopEnabled,
-                                                  note, { segment.startSample, segment.endSample } };
+                                                  note, { segment.startSample, segment.endSample }, true };
 
                 if (model.isStemAudible (stem) && ! sound.getPlayedFrames().isEmpty())
                     started.push_back ({ stem, index, sound });
@@ -103,7 +103,7 @@ void MidiMappingService::handleNoteOff (int, int note)
     if (loopGate || sampleGate)
         forgetWaitingNotes (note, note + 1);
 
-    if (! voices.stopNote (note, loopGate || sampleGate, sampleGate))
+    if (! voices.stopNote (note, loopGate, sampleGate))
         return;
 
     std::vector<std::pair<int, int>> segments;

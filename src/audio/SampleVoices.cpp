@@ -59,12 +59,17 @@ void SampleVoices::fadeOutAll()
 
 bool SampleVoices::stopNote (int note, bool looping, bool oneShots)
 {
+    const auto isMeant = [=] (const Sound& sound)
+    {
+        return sound.note == note && ((looping && sound.looping) || (oneShots && (! sound.looping || sound.isSegment)));
+    };
+
     const std::lock_guard<std::mutex> scopedLock (lock);
     bool anyStopped = false;
 
     for (size_t i = 0; i < voices.size(); ++i)
     {
-        if (isActive (i) && voices[i]->sound.note == note && (voices[i]->sound.looping ? looping : oneShots))
+        if (isActive (i) && isMeant (voices[i]->sound))
         {
             replaceVoice (i, nullptr);
             anyStopped = true;

@@ -30,6 +30,7 @@ public:
         /** The part to play, all by default. What lies outside the buffer is left out. */
         juce::Range<juce::int64> frames { 0, std::numeric_limits<int>::max() };
 
+        bool isSegment = false;   ///< Of the stem sampler, which has one gate for loops and one-shots.
         bool hasOwnFades = false; ///< Played as it is, without the micro-fades.
 
         juce::Range<int> getPlayedFrames() const noexcept;
@@ -50,7 +51,9 @@ public:
     /** Ends all sounds over the length of a micro-fade. */
     void fadeOutAll();
 
-    /** Ends the sounds of a note that loop, those that don't, or both. False when there were none. */
+    /** Ends the sounds of a note that loop, those that don't, or both; a segment that loops ends with either. False when
+        there were none.
+    */
     bool stopNote (int note, bool looping, bool oneShots);
 
     /** Adds the sounds to the first two channels. Audio thread only. */

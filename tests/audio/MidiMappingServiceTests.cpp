@@ -185,6 +185,15 @@ struct MidiMappingServiceTests : juce::UnitTest
 
         Sampler s;
         s.service.restoreSlot (50, juce::File ("/kick.wav"), constant (1.0f, 100), deviceRate, false);
+        s.service.loopGate = true;
+        s.service.handleNoteOn (1, 50, 1.0f);
+        s.service.loopGate = false;
+        s.service.sampleGate = true;
+        s.service.handleNoteOn (1, 50, 0.5f);
+        s.service.handleNoteOff (1, 50);
+        expectEquals (s.level(), 1.0f, "the sample gate alone leaves a loop to play");
+        s.service.stopAllVoices();
+
         s.service.mono = true;
         s.service.playBufferDirect (constant (8.0f, 100), deviceRate, 1.0f, false);
         s.service.handleNoteOn (1, 51, 1.0f);
