@@ -175,12 +175,12 @@ struct EffectSoundTests : juce::UnitTest
         expectWithinAbsoluteError (stopped.getSample (0, 8000), std::sqrt (speed) * (6000.0f + played) / 10000.0f, 0.001f);
         expectLessThan (peakOf (stopped, 9999), 0.0001f);
 
-        beginTest ("a reversal is crossfaded only where it meets untouched sound");
+        beginTest ("a reversal ends where the sound itself did, but doesn't begin with its attack");
         const struct { Settings settings; int first, last; int firstFrom, lastFrom; } reversals[] {
-            { {},                                               0,    9999, 9999, 0 },
-            { { { "mode", 1.0f } },                             0,    9999, 9999, 0 },
+            { {},                                               0,    9999, 9999, 9999 },
+            { { { "mode", 1.0f } },                             0,    9999, 9999, 9999 },
             { { { "mode", 1.0f }, { "region_end", 0.5f } },     0,    4999, 4999, 4999 },
-            { { { "mode", 1.0f }, { "region_start", 0.5f } },   5000, 9999, 5000, 5000 },
+            { { { "mode", 1.0f }, { "region_start", 0.5f } },   5000, 9999, 5000, 9999 },
         };
 
         for (const auto& c : reversals)

@@ -274,7 +274,7 @@ void ReverseProcessor::render (juce::AudioBuffer<float>& buffer)
 
     switch ((Mode) (int) get (mode))
     {
-        case full:     return reverse (buffer, 0, numSamples, 0);
+        case full:     return reverse (buffer, 0, numSamples, std::min (numSamples / 16, longestCrossfade));
         case pingPong: return reverse (buffer, numSamples / 2, numSamples, 0);
         case region:   break;
     }
@@ -287,9 +287,8 @@ void ReverseProcessor::render (juce::AudioBuffer<float>& buffer)
 
 void ReverseProcessor::reverse (juce::AudioBuffer<float>& buffer, int start, int end, int fadeLength) const noexcept
 {
-    // Only an edge with untouched sound beside it is crossfaded: at the sound's own start that would let the attack through.
+    // Both edges are crossfaded with what was there, except at the sound's own start: that would let the attack through.
     const auto fadeInLength = start > 0 ? fadeLength : 0;
-    const auto fadeOutLength = end < buffer.getNumSamples() ? fadeLength : 0;
 
     for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
     {
@@ -300,7 +299,7 @@ void ReverseProcessor::reverse (juce::AudioBuffer<float>& buffer, int start, int
             const auto earlySample = samples[early], lateSample = samples[late];
 
             samples[early] = blend (earlySample, lateSample, get (intensity) * ramp (early - start, fadeInLength));
-            samples[late] = blend (lateSample, earlySample, get (intensity) * ramp (early - start, fadeOutLength));
+            samples[late] = blend (lateSample, earlySample, get (intensity) * ramp (early - start, fadeLength));
         }
     }
 }
