@@ -140,6 +140,8 @@ struct EffectSoundTests : juce::UnitTest
             { { { "tempo_sync", 0.0f }, { "delay_ms", 10.0f } }, 6 * 10 },
             { { { "note_division_index", 10.0f }, { "bpm", 1.0f }, { "feedback", 0.95f } }, 32 * 4000 },
             { { { "feedback", 0.0f } }, 250 },
+            { { { "feedback", 0.0f }, { "tempo_sync", 0.0f }, { "delay_ms", 10.0f } }, 10 },
+            { { { "feedback", 0.0f }, { "tempo_sync", 0.0f }, { "delay_ms", 9.0f } }, 0 },
             { { { "extend_tail", 0.0f } }, 0 },
         };
 

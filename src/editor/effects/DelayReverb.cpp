@@ -20,10 +20,11 @@ void appendSilence (juce::AudioBuffer<float>& buffer, int numSamples)
     buffer.setSize (buffer.getNumChannels(), buffer.getNumSamples() + numSamples, true, true);
 }
 
-int countAudibleRepeats (float feedback) noexcept
+/** The echoes that ring out behind the sound. */
+int countAudibleRepeats (float feedback, bool endsBeforeFirstEcho) noexcept
 {
     if (feedback <= 0.0001f)
-        return 1; // the first echo needs no feedback
+        return endsBeforeFirstEcho ? 1 : 0;
 
     return std::min ((int) std::ceil (std::log (inaudible) / std::log (feedback)), mostRepeats);
 }
@@ -64,7 +65,7 @@ void DelayProcessor::render (juce::AudioBuffer<float>& buffer)
     line.setDelay ((float) delayInSamples);
 
     if (isOn (extendTail) && ! hasFixedLength())
-        appendSilence (buffer, (int) std::ceil (delayInSamples) * countAudibleRepeats (feedbackGain));
+        appendSilence (buffer, (int) std::ceil (delayInSamples) * countAudibleRepeats (feedbackGain, buffer.getNumSamples() <= delayInSamples));
 
     for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
     {
