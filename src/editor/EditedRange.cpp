@@ -16,6 +16,9 @@ int frameAt (float fraction, int numFrames) noexcept
 
 EditHandles EditHandles::afterLengthChange (int oldNumFrames, int newNumFrames) const noexcept
 {
+    if (newNumFrames == oldNumFrames)
+        return *this;
+
     const EditedRange before (*this, oldNumFrames);
     auto moved = *this;
 

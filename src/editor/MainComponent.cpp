@@ -43,8 +43,21 @@ void MainComponent::setBufferSource (BufferSource& source)
 void MainComponent::connectHandles()
 {
     auto& viewer = waveformSection.getViewer();
-    viewer.onFadeInDragged = viewer.onFadeOutDragged = [this] (float) { storeHandles(); };
-    viewer.onTrimDragged = [this] (float, float) { storeHandles(); };
+    viewer.onFadeInDragged = viewer.onFadeOutDragged = [this] (float) { keepHandles(); };
+    viewer.onTrimDragged = [this] (float, float) { keepHandles(); };
+}
+
+void MainComponent::setHandles (const EditHandles& handles)
+{
+    waveformSection.setHandles (handles);
+    keepHandles();
+}
+
+void MainComponent::keepHandles()
+{
+    keptHandles = waveformSection.getHandles();
+    numFramesOfKeptHandles = numFramesShown;
+    storeHandles();
 }
 
 void MainComponent::storeHandles()
@@ -68,7 +81,8 @@ void MainComponent::loadSample (juce::AudioBuffer<float> audio, double sampleRat
     sampleIndex = -1;
     dropWaitingAction();
 
-    numFramesUnderHandles = audio.getNumSamples();
+    keptHandles = {};
+    numFramesOfKeptHandles = numFramesShown = audio.getNumSamples();
     waveformSection.setAudioData (std::move (audio), sampleRate, std::move (envelope));
     updateWaveformWithEffects();
 }
@@ -89,11 +103,10 @@ void MainComponent::showRendered (const PreviewRenderer::Render& render)
     }
 
     const auto numFrames = render.audio->getNumSamples();
-    const auto numFramesBefore = std::exchange (numFramesUnderHandles, numFrames).value_or (numFrames);
-    auto handles = waveformSection.getHandles();
+    const auto numFramesBefore = std::exchange (numFramesShown, numFrames).value_or (numFrames);
 
-    if (numFrames != numFramesBefore)
-        handles = handles.afterLengthChange (numFramesBefore, numFrames);
+    numFramesOfKeptHandles = numFramesOfKeptHandles.value_or (numFrames);
+    const auto handles = keptHandles.afterLengthChange (*numFramesOfKeptHandles, numFrames);
 
     bufferSource->setProcessedPreviewBuffer (render.audio, handles);
     bufferSource->previewMode = true;

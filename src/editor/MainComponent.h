@@ -37,6 +37,9 @@ public:
     /** A sample with a session gets a new strip. */
     EffectsSection& getEffectsSection() noexcept { return *effectsSection; }
 
+    /** Moves the handles as a drag does. */
+    void setHandles (const EditHandles& handles);
+
     //==============================================================================
     /** Starts on a sample that has no session of its own: the handles are open and the effects stay. */
     void loadSample (juce::AudioBuffer<float> audio, double sampleRate, SharedEnvelope envelope = nullptr);
@@ -65,6 +68,7 @@ public:
 private:
     // MainComponent.cpp
     void connectHandles();
+    void keepHandles();
     void storeHandles();
     void whenRendered (std::function<void()> action);
     void showRendered (const PreviewRenderer::Render& render);
@@ -112,8 +116,11 @@ private:
     juce::String samplePath; ///< Empty for a sample without a session of its own.
     int sampleIndex = -1;
 
-    /** The length that the handles are fractions of. A restored session's are of its first render, which is yet to come. */
-    std::optional<int> numFramesUnderHandles;
+    /** The handles as the user left them, and the length that they were fractions of. Every render starts from them, so an
+        effect's tail that comes and goes changes nothing. A restored session's length is that of its first render.
+    */
+    EditHandles keptHandles;
+    std::optional<int> numFramesOfKeptHandles, numFramesShown;
 
     std::function<void()> afterRender;
     PreviewRenderer renderer;

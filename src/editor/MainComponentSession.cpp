@@ -57,8 +57,8 @@ void MainComponent::loadEditSession()
 
         const auto [fadeIn, fadeOut] = sessionState.getFadePositions();
         const auto [trimStart, trimEnd] = sessionState.getTrimPositions();
-        waveformSection.setHandles ({ (float) fadeIn, (float) fadeOut, (float) trimStart, (float) trimEnd });
-        numFramesUnderHandles.reset();
+        numFramesShown.reset();
+        setHandles ({ (float) fadeIn, (float) fadeOut, (float) trimStart, (float) trimEnd });
 
         trace ("[MainComponent] Loaded previous edit session for sample: ", samplePath);
         trace ("[MainComponent] Session file: ", file.getFullPathName());
@@ -97,8 +97,7 @@ void MainComponent::restoreEffects()
 
 void MainComponent::clearEdit()
 {
-    waveformSection.setHandles ({});
-    storeHandles();
+    setHandles ({});
 
     for (const auto& effect : sessionState.listEffects())
         sessionState.removeEffect (effect.id);

@@ -99,7 +99,7 @@ struct EditorShellTests : juce::UnitTest
             expect (editor.add (name));
 
         auto& section = editor.shell.getWaveformSection();
-        section.setHandles ({ 0.1f, 0.7f, 0.05f, 0.6f });
+        editor.shell.setHandles ({ 0.1f, 0.7f, 0.05f, 0.6f });
         editor.panel().setParameterValue ("room_size", 0.3f);
 
         const auto exported = editor.leave();
@@ -149,7 +149,7 @@ struct EditorShellTests : juce::UnitTest
         };
 
         editor.open ("/tmp/kick.wav");
-        editor.shell.getWaveformSection().setHandles ({ 0.1f, 1.0f, 0.1f, 1.0f });
+        editor.shell.setHandles ({ 0.1f, 1.0f, 0.1f, 1.0f });
         const auto dry = heardRange();
 
         editor.add ("Delay");
@@ -164,16 +164,36 @@ struct EditorShellTests : juce::UnitTest
         editor.rightClick (0, "Bypass");
         expect (heardRange() == dry);
 
-        beginTest ("trims in a tail that is gone still leave something to hear");
+        beginTest ("trims in a tail that is gone still leave something to hear, and come back with it");
 
         for (const auto trimStart : { 0.04f, 0.5f })
         {
             editor.rightClick (0, "Un-bypass");
             editor.preview();
-            editor.shell.getWaveformSection().setHandles ({ 0.0f, 1.0f, trimStart, trimStart + 0.3f });
+            editor.shell.setHandles ({ 0.3f, 0.6f, trimStart, trimStart + 0.3f });
+            const auto edited = heardRange();
             editor.rightClick (0, "Bypass");
             expectGreaterThan (heardRange().length, dry.length / 10);
+            editor.rightClick (0, "Un-bypass");
+            expect (heardRange() == edited);
+            editor.rightClick (0, "Bypass");
         }
+
+        beginTest ("an effect that was only tried leaves even the shortest fade as it was");
+        editor.open ("/tmp/other.wav");
+        editor.shell.setHandles ({ 0.005f, 0.9f, 0.1f, 0.8f });
+        const auto untouched = heardRange();
+        editor.add ("Delay");
+        editor.preview();
+
+        for (const auto feedback : { 0.9f, 0.1f })
+        {
+            editor.panel().setParameterValue ("feedback", feedback);
+            editor.preview();
+        }
+
+        editor.rightClick (0, "Remove");
+        expect (heardRange() == untouched);
     }
 
     void testPanel (const juce::File& presets)
@@ -229,7 +249,7 @@ struct EditorShellTests : juce::UnitTest
         expectWithinAbsoluteError (editor.panel().getParameterValue ("gain"), -3.1f, 0.01f);
         editor.add ("Delay");
         editor.preview();
-        section.setHandles ({ 0.2f, 0.8f, 0.5f, 0.9f });
+        editor.shell.setHandles ({ 0.2f, 0.8f, 0.5f, 0.9f });
         const auto firstExport = editor.leave();
 
         editor.open ("/tmp/other.wav");
@@ -309,7 +329,7 @@ struct EditorShellTests : juce::UnitTest
         editor.open ("/tmp/kick.wav");
         editor.add ("Reverb");
         editor.preview();
-        section.setHandles ({ 0.1f, 0.7f, 0.05f, 0.6f });
+        editor.shell.setHandles ({ 0.1f, 0.7f, 0.05f, 0.6f });
         expectEquals (numFetches, 0);
     }
 

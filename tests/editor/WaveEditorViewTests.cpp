@@ -66,7 +66,7 @@ struct WaveEditorViewTests : juce::UnitTest
 
         auto& shell = shellOf (page);
         shell.getEffectsSection().addEffect ("bitcrusher", "Bitcrusher", {});
-        shell.getWaveformSection().setHandles ({ 0.0f, 1.0f, 0.25f, 0.75f });
+        shell.setHandles ({ 0.0f, 1.0f, 0.25f, 0.75f });
         findButton (page, "Loop").setToggleState (true, juce::sendNotificationSync);
         window.device.pump (44100);
         expect (! isSilent());
@@ -89,7 +89,7 @@ struct WaveEditorViewTests : juce::UnitTest
         {
             browser.onOpenInEditor (unlisted);
             expect (waitUntilItPlays (plainPage));
-            shellOf (plainPage).getWaveformSection().setHandles ({ 0.0f, 1.0f, isEdited ? 0.5f : 0.0f, 1.0f });
+            shellOf (plainPage).setHandles ({ 0.0f, 1.0f, isEdited ? 0.5f : 0.0f, 1.0f });
             findButton (plainPage, "HOME").onClick();
             expect (pumpMessagesUntil ([&] { return (browser.shownVersionOf (unlisted) != unlisted) == isEdited; }));
         }

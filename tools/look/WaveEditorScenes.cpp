@@ -32,7 +32,7 @@ static void shootEditor (Stage& stage)
     add ("compressor", "Compressor");
     add ("phaser", "Phaser", true);
     add ("reverb", "Reverb");
-    shell.getWaveformSection().setHandles ({ 0.1f, 0.7f, 0.05f, 0.8f });
+    shell.setHandles ({ 0.1f, 0.7f, 0.05f, 0.8f });
     shoot ("effects");
 
     for (const auto* name : { "Tremolo", "Chorus", "Flanger", "Distortion", "Bitcrusher", "Limiter", "Stutter" })
