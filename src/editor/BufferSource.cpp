@@ -127,7 +127,7 @@ float BufferSource::Take::sampleAt (int channel, int frame) const noexcept
     if (frame >= range.length)
         return 0.0f;
 
-    return gain * range.gainAt (frame) * audio->getSample (std::min (channel, audio->getNumChannels() - 1), range.start + frame);
+    return gain * range.finish (audio->getSample (std::min (channel, audio->getNumChannels() - 1), range.start + frame), frame);
 }
 
 /** Returns how many frames there were to play. */

@@ -54,7 +54,7 @@ juce::AudioBuffer<float> EditedRange::cutFrom (const juce::AudioBuffer<float>& a
         auto* output = cut.getWritePointer (channel);
 
         for (int position = 0; position < length; ++position)
-            output[position] = input[position] * gainAt (position);
+            output[position] = finish (input[position], position);
     }
 
     return cut;

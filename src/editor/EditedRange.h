@@ -35,7 +35,10 @@ struct EditedRange
     float fadeInGainAt (int position) const noexcept { return position < fadeInLength ? (float) position / (float) fadeInLength : 1.0f; }
     float fadeOutGainAt (int position) const noexcept { return position > fadeOutStart ? (float) (length - position) / (float) (length - fadeOutStart) : 1.0f; }
 
-    /** A copy of the range, faded. */
+    /** A sample of that position as it is heard and written: faded, and then no louder than a file can hold. */
+    float finish (float sample, int position) const noexcept { return juce::jlimit (-1.0f, 1.0f, sample * gainAt (position)); }
+
+    /** A finished copy of the range. */
     juce::AudioBuffer<float> cutFrom (const juce::AudioBuffer<float>& audio) const;
 
     bool operator== (const EditedRange& other) const noexcept;

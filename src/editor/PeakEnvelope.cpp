@@ -73,7 +73,7 @@ float PeakEnvelope::findPeak (const EditedRange& edit, juce::Range<int> block) c
             peak = std::max (peak, std::abs (samples[(size_t) (origin + position)]) * edit.gainAt (position));
     }
 
-    return peak;
+    return std::min (peak, 1.0f); // as EditedRange::finish() limits it
 }
 
 } // namespace kv4juce

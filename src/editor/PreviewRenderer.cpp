@@ -3,20 +3,12 @@
 namespace kv4juce
 {
 
-/** The file that an edit becomes holds nothing beyond it, and the listening gain must not hide that. */
-static void clipToFullScale (juce::AudioBuffer<float>& audio)
-{
-    for (int channel = 0; channel < audio.getNumChannels(); ++channel)
-        juce::FloatVectorOperations::clip (audio.getWritePointer (channel), audio.getReadPointer (channel), -1.0f, 1.0f, audio.getNumSamples());
-}
-
 static PreviewRenderer::Render render (const juce::AudioBuffer<float>& sample, double sampleRate, DynamicEffectsProcessor& chain)
 {
     try
     {
         auto audio = std::make_shared<juce::AudioBuffer<float>> (sample);
         chain.renderWhole (*audio, sampleRate);
-        clipToFullScale (*audio);
         return { audio, std::make_shared<PeakEnvelope> (*audio) };
     }
     catch (const std::bad_alloc&)

@@ -51,7 +51,7 @@ struct EditorSourceTests : juce::UnitTest
             expect (source.playing == loops);
         }
 
-        beginTest ("fades within the trims as the export does");
+        beginTest ("fades within the trims as the export does, and limits what is still too loud then");
         {
             const auto cut = EditedRange ({ 0.1f, 0.9f, 0.25f, 0.75f }, 1000).cutFrom (*constant (1.0f, 1000));
             expectEquals (cut.getNumSamples(), 500);
@@ -59,10 +59,15 @@ struct EditorSourceTests : juce::UnitTest
             for (const auto& [frame, gain] : { std::pair { 0, 0.0f }, { 1, 0.02f }, { 49, 0.98f }, { 50, 1.0f }, { 450, 1.0f }, { 451, 0.98f }, { 499, 0.02f } })
                 expectWithinAbsoluteError (cut.getSample (0, frame), gain, 1.0e-6f);
 
+            const auto limited = EditedRange ({ 0.0f, 0.0f, 0.0f, 1.0f }, 1000).cutFrom (*constant (-4.0f, 1000));
+            expect (limited.getSample (0, 700) == -1.0f && limited.getSample (0, 875) == -0.5f);
+
             for (const EditHandles handles : { EditHandles { 0.8f, 0.3f, 0.123f, 0.877f }, { 0.001f, 0.999f, 0.0f, 1.0f }, { 0.0f, 0.0f, 1.0f, 1.0f } })
             {
                 BufferSource source;
-                source.loadBuffer (makeRamp (999, 3), 44100);
+                auto loud = makeRamp (999, 3);
+                loud.applyGain (8.0f);
+                source.loadBuffer (std::move (loud), 44100);
                 source.fadeIn = handles.fadeIn;
                 source.fadeOut = handles.fadeOut;
                 source.trimStart = handles.trimStart;

@@ -134,7 +134,8 @@ struct EditorShellTests : juce::UnitTest
         beginTest ("what is heard goes no further than a file can");
         editor.add ("Limiter");
         editor.panel().setParameterValue ("gain", 12.0f);
-        const auto hot = editor.preview();
+        editor.shell.setHandles ({});
+        const auto hot = editor.leave();
         expectEquals (hot.getMagnitude (0, hot.getNumSamples()), 1.0f);
     }
 
