@@ -38,7 +38,7 @@ static void shootChat (Stage& stage)
 
 static void shootUpdate (Stage& stage)
 {
-    UpdateDialog dialog ({ true, true, "1.5.0", "1.4.1", {}, {}, { "Faster slicing", "More patterns, among them two hundred from Latin America and the Caribbean" } });
+    UpdateDialog dialog ({ true, "1.5.0", "1.4.1", {}, {}, { "Faster slicing", "More patterns, among them two hundred from Latin America and the Caribbean" } });
     stage.shoot (dialog, "community-update");
 }
 
