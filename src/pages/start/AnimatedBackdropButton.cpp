@@ -138,7 +138,7 @@ bool AnimatedBackdropButton::isValidAudioFile (const juce::String& path) const
 
 bool AnimatedBackdropButton::isInterestedInFileDrag (const juce::StringArray& paths)
 {
-    const auto interested = allAudioFiles.acceptsAny (paths);
+    const auto interested = (onFileDropped || onFilesDropped) && allAudioFiles.acceptsAny (paths);
     logLine ("Interested in " + paths.joinIntoString (", ") + ": " + yesOrNo (interested));
     return interested;
 }

@@ -5,7 +5,10 @@
 namespace kv5
 {
 
-/** A large target for clicks and dropped audio files, with a picture that drifts behind its label. */
+/** A large target for clicks and dropped audio files, with a picture that drifts behind its label.
+
+    Without a callback for files it leaves them to whatever lies behind it.
+*/
 class AnimatedBackdropButton : public juce::Component,
                                public juce::FileDragAndDropTarget
 {

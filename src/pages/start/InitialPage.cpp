@@ -189,10 +189,9 @@ void InitialPage::chooseFiles()
 void InitialPage::acceptFiles (const std::vector<juce::File>& files)
 {
     for (const auto& file : files)
-    {
         logLine ("Accepted: " + file.getFullPathName());
-        addRecentFile (file);
-    }
+
+    settings.addRecentFiles (files);
 
     if (files.size() == 1)
         juce::NullCheckedInvocation::invoke (onFileSelected, files.front());

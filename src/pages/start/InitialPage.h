@@ -45,7 +45,7 @@ public:
     bool arePicturesLoaded() const noexcept { return background.hasPicture(); }
 
     //==============================================================================
-    void addRecentFile (const juce::File& file) { settings.addRecentFile (file); }
+    void addRecentFile (const juce::File& file) { settings.addRecentFiles ({ file }); }
     void addRecentFolder (const juce::File& folder) { settings.addRecentFolder (folder); }
     void clearRecents();
 

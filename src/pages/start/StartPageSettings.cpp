@@ -68,11 +68,15 @@ juce::StringArray StartPageSettings::readList (juce::StringRef key) const
     return paths;
 }
 
-void StartPageSettings::moveToFront (juce::StringArray& list, const juce::File& entry)
+void StartPageSettings::moveToFront (juce::StringArray& list, const std::vector<juce::File>& entries)
 {
-    list.removeString (entry.getFullPathName());
-    list.insert (0, entry.getFullPathName());
-    list.removeRange (maxRecents, list.size());
+    for (const auto& entry : entries)
+    {
+        list.removeString (entry.getFullPathName());
+        list.insert (0, entry.getFullPathName());
+        list.removeRange (maxRecents, list.size());
+    }
+
     saveRecents();
 }
 

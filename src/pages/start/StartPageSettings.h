@@ -22,8 +22,8 @@ public:
     /** Full paths, newest first. */
     const juce::StringArray& getRecentFiles() const noexcept { return recentFiles; }
 
-    void addRecentFile (const juce::File& file) { moveToFront (recentFiles, file); }
-    void addRecentFolder (const juce::File& folder) { moveToFront (recentFolders, folder); }
+    void addRecentFiles (const std::vector<juce::File>& files) { moveToFront (recentFiles, files); }
+    void addRecentFolder (const juce::File& folder) { moveToFront (recentFolders, { folder }); }
     void clearRecents();
 
     /** Returns how many entries went. */
@@ -31,7 +31,7 @@ public:
 
 private:
     juce::StringArray readList (juce::StringRef key) const;
-    void moveToFront (juce::StringArray& list, const juce::File& entry);
+    void moveToFront (juce::StringArray& list, const std::vector<juce::File>& entries);
     void saveRecents();
 
     juce::PropertiesFile properties;

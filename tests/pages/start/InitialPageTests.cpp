@@ -140,12 +140,13 @@ struct InitialPageTests : juce::UnitTest
             expectEquals (describe (page.createRecentsMenu()), juce::String ("(No recent files) (off)|Refresh List|Clear All (off)"));
         }
 
-        beginTest ("keeps a usable drop zone in a small window, and clicks count only when released inside");
+        beginTest ("keeps a usable drop zone in a small window, and its library button takes no files; clicks count only when released inside");
         {
             InitialPage page;
             page.setSize (400, 300);
             const auto targets = findWidgets<AnimatedBackdropButton> (page);
             expect (targets[0]->getBounds() == juce::Rectangle<int> (40, 218, 320, 160));
+            expect (targets[0]->isInterestedInFileDrag ({ "/a.wav" }) && ! targets[1]->isInterestedInFileDrag ({ "/a.wav" }));
 
             int numClicks = 0;
             page.onBrowseDrumLibrary = [&] { ++numClicks; };
