@@ -1,6 +1,7 @@
 #include "pages/wavepreview/PreviewPlayer.h"
 
 #include "audio/AudioDeviceService.h"
+#include "audio/PluginPreviewService.h"
 #include "audio/SoundTouchSource.h"
 #include "core/AppAccess.h"
 #include "pages/wavepreview/PreviewRegionSource.h"
@@ -95,23 +96,39 @@ void PreviewPlayer::applySound()
 
 void PreviewPlayer::play (juce::Range<double> seconds, bool shouldLoop)
 {
+    auto* host = ServiceLocator::pluginPreviewService_;
     auto* device = AppAccess::service<AudioDeviceService> ("audio");
 
-    if (chain == nullptr || device == nullptr || seconds.isEmpty())
+    if (chain == nullptr || (host == nullptr && device == nullptr) || seconds.isEmpty())
         return;
 
     span = seconds;
     looping = shouldLoop;
 
     // Only a new source is prepared, and only that empties the stretcher.
-    player.setSource (nullptr);
+    removeSource();
     chain->region.play (seconds, shouldLoop);
     chain->playedSeconds = 0.0;
     chain->isRunning = true;
+
+    if (host != nullptr)
+    {
+        host->mixer.addInputSource (chain.get(), false);
+        return;
+    }
+
     player.setSource (chain.get());
 
     if (! std::exchange (isAttached, true))
         device->addAudioCallback (&player);
+}
+
+void PreviewPlayer::removeSource()
+{
+    if (auto* host = ServiceLocator::pluginPreviewService_)
+        host->mixer.removeInputSource (chain.get());
+
+    player.setSource (nullptr);
 }
 
 void PreviewPlayer::stop()
@@ -128,7 +145,7 @@ void PreviewPlayer::detach()
         if (auto* device = AppAccess::service<AudioDeviceService> ("audio"))
             device->removeAudioCallback (&player);
 
-    player.setSource (nullptr);
+    removeSource();
 }
 
 std::optional<double> PreviewPlayer::getPosition() const

@@ -6,8 +6,8 @@
 namespace kv5
 {
 
-/** Lets spans of a file be heard at a speed and pitch and through the dynamics, on the application's output device.
-    Message thread only.
+/** Lets spans of a file be heard at a speed and pitch and through the dynamics, on the application's output device
+    or, inside a plug-in host, in its preview mixer. Message thread only.
 */
 class PreviewPlayer
 {
@@ -37,6 +37,7 @@ private:
     class Chain;
 
     void applySound();
+    void removeSource();
 
     PreSliceProcessingService dynamics;
     SoundSettings sound;

@@ -2,6 +2,7 @@
 #include "analysis/TempoCache.h"
 #include "audio/AudioDeviceService.h"
 #include "audio/AudioFormats.h"
+#include "audio/PluginPreviewService.h"
 #include "core/ServiceLocator.h"
 #include "pages/wavepreview/WavePreviewPage.h"
 #include "support/DrumStem.h"
@@ -347,6 +348,24 @@ struct WavePreviewPageTests : juce::UnitTest
         bench.listen (0.3);
         expectLessThan (bench.listen (1.0), 0.02f);
         expect (pumpMessagesUntil ([&] { return playButton.getButtonText() == "PLAY"; }));
+
+        beginTest ("in a plug-in host the page plays into the host's mixer, until it is hidden");
+        PluginPreviewService host;
+        const juce::ScopedValueSetter inHost (ServiceLocator::pluginPreviewService_, &host);
+        host.mixer.prepareToPlay (256, 44100.0);
+        bench.click ({ "PLAY" });
+
+        for (const auto isVisible : { true, false })
+        {
+            bench.page->setVisible (isVisible);
+            juce::AudioBuffer<float> heard (2, 100 * 256);
+
+            for (int start = 0; start < heard.getNumSamples(); start += 256)
+                host.mixer.getNextAudioBlock ({ &heard, start, 256 });
+
+            expect ((heard.getMagnitude (0, heard.getNumSamples()) > 0.1f) == isVisible);
+            expectEquals (bench.listen (0.1), 0.0f);
+        }
     }
 
     void testPresets()
