@@ -175,7 +175,7 @@ void RootComponent::showMessage (juce::MessageBoxIconType icon, const juce::Stri
 
 void RootComponent::showWarning (const juce::String& title, const juce::String& text)
 {
-    showMessage (juce::MessageBoxIconType::WarningIcon, title, text);
+    showMessage (juce::MessageBoxIconType::WarningIcon, title, FullSongService::withAdvice (text));
 }
 
 void RootComponent::callAfterDelay (int milliseconds, std::function<void()> function)

@@ -10,6 +10,7 @@ namespace kv5
 {
 
 static constexpr TaggedLog logLine { "[FullSongService] " };
+static constexpr auto modelNotFound = "ONNX model not found: ";
 
 static FullSongService::Result failure (const juce::String& error)
 {
@@ -191,13 +192,9 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
 
     if (model == juce::File())
     {
-        error = "ONNX model not found: " + config.modelFileName
+        error = modelNotFound + config.modelFileName
               + " (searched next to app/exe, bundle Contents, AppData/models, ProgramData, dev paths)";
         logLine (error);
-
-        const auto folder = getUserModelFolder();
-        folder.createDirectory(); // for the user to find
-        error << "\n\nPut the model into this folder:\n" << folder.getFullPathName() << "\n\nDRUM STEM works without a model.";
         return false;
     }
 
@@ -212,6 +209,16 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
     provider = std::move (loaded);
     logLine ("ONNX provider ready (EP=" + provider->executionProvider + ")");
     return true;
+}
+
+juce::String FullSongService::withAdvice (const juce::String& text)
+{
+    if (! text.contains (modelNotFound))
+        return text;
+
+    const auto folder = getUserModelFolder();
+    folder.createDirectory(); // for the user to find
+    return text + "\n\nPut the model into this folder:\n" + folder.getFullPathName() + "\n\nDRUM STEM works without a model.";
 }
 
 juce::File FullSongService::locateModelFile (const juce::String& modelFileName)

@@ -56,6 +56,9 @@ public:
     /** Looks beside the program, in the user's and the machine's data folders; empty when no folder holds the model. */
     static juce::File locateModelFile (const juce::String& modelFileName);
 
+    /** Completes the text of a message box: below a missing model it tells where to put one, and makes that folder. */
+    static juce::String withAdvice (const juce::String& text);
+
     /** Asked before each piece of the song and before slicing; true ends the run with the error "Cancelled by user". */
     std::function<bool()> shouldCancel;
 

@@ -42,16 +42,21 @@ struct WindowFlowTests : juce::UnitTest
         expectEquals (f.root->boxes.size(), 2);
         expect (f.root->boxes[1].startsWith ("Separation Failed: Could not extract drums from the song:\nONNX model not found"));
 
-        const auto models = DataPaths::getUserDataDirectory().getChildFile ("models");
-        expect (models.isDirectory() && f.root->boxes[1].endsWith (models.getFullPathName() + "\n\nDRUM STEM works without a model."));
-
         auto lines = juce::StringArray::fromLines (getLogDirectory().getChildFile ("kv5_separation.log").loadFileAsString().trim());
-        expectEquals (lines.size(), 2 * 12);
+        expectEquals (lines.size(), 2 * 7);
         expect (lines[3].endsWith (" [Progress] 0% - Queued") && lines[6].contains (" [MainWindow] Result error: ONNX model not found"));
 
         f.drop (InitialPage::FullSong, { song, song });
         expect (f.waitForPage (RootComponent::startPage) && ! f.root->isBatchRunning());
         expect (f.root->boxes[2].startsWith ("Batch Separation Failed: Could not extract drums from any of the songs.\n\nsong.wav, song.wav:\nONNX"));
+
+        f.drop (InitialPage::SMode, { song });
+        expect (f.waitForPage (RootComponent::startPage));
+        const auto models = DataPaths::getUserDataDirectory().getChildFile ("models");
+        expect (models.isDirectory() && f.root->boxes.size() == 4);
+
+        for (const auto& box : f.root->boxes)
+            expect (box.endsWith ("dev paths)\n\nPut the model into this folder:\n" + models.getFullPathName() + "\n\nDRUM STEM works without a model."));
     }
 
     void testOneSeparationAtATime()

@@ -89,7 +89,7 @@ struct FullSongServiceTests : juce::UnitTest
 
             for (const auto& [file, model, shouldCancel, error] : {
                      Case { folder.getChildFile ("none.wav"), "htdemucs.onnx", {}, "Input file not found" },
-                     Case { song, "none.onnx", {}, "ONNX model not found: none.onnx" },
+                     Case { song, "none.onnx", {}, "ONNX model not found: none.onnx (searched next to app/exe, bundle Contents, AppData/models, ProgramData, dev paths)" },
                      Case { text, "htdemucs.onnx", {}, "Failed to read input audio (unsupported format?): " + text.getFullPathName() },
                      Case { header, "htdemucs.onnx", {}, "Failed to read input audio (unsupported format?): " + header.getFullPathName() },
                      Case { song, "htdemucs.onnx", cancel, "Cancelled by user" },
@@ -100,7 +100,7 @@ struct FullSongServiceTests : juce::UnitTest
                 FullSongService::Config fileConfig;
                 fileConfig.modelFileName = model;
 
-                expect (fresh.separateDrums (file, fileConfig, "failed_").error.startsWith (error), error);
+                expectEquals (fresh.separateDrums (file, fileConfig, "failed_").error, error);
                 expect (! StemCacheEntry (file, model).getFolder().exists());
             }
 
