@@ -14,6 +14,7 @@ public:
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool highlighted, bool down) override;
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool highlighted, bool down) override;
     void drawTreeviewPlusMinusBox (juce::Graphics&, const juce::Rectangle<float>&, juce::Colour, bool isOpen, bool isMouseOver) override;
+    void playAlertSound() override; ///< Also raises the topmost modal dialog.
 };
 
 /** Draws a button as a dashed zone that files can be dropped on. */
