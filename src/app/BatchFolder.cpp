@@ -58,6 +58,8 @@ BatchFolder collectBatchFolder (const std::vector<SongSlices>& songs, BatchFailu
             failures.add (name, "No samples were found");
         else if ((int) copies.size() < slices.size())
             failures.add (name, "Not all samples could be copied to " + batch.folder.getFullPathName());
+        else
+            song.temporaryFolder.deleteRecursively();
 
         logLine ("Copied " + juce::String (copies.size()) + " samples from: " + name);
         total += copies.size();

@@ -1,5 +1,6 @@
 #include "app/BatchProcessing.h"
 #include "core/TaggedLog.h"
+#include "processing/SelectionFile.h"
 
 namespace kv5
 {
@@ -8,6 +9,15 @@ static constexpr TaggedLog logLine { "[BatchFinalProcessing] " };
 
 /** The coordinator is still busy for a moment after it has answered. */
 static constexpr int pauseMs = 200;
+
+/** A job with slice points writes beside its input, which may be the user's song; any other makes a temporary folder. */
+static juce::File findTemporaryFolder (const ProcessingJob& job, const juce::File& slices)
+{
+    if (job.mode == ProcessingMode::GridSlice)
+        return SelectionFile::isOne (job.input) ? job.input.getParentDirectory() : juce::File();
+
+    return slices.getParentDirectory() == juce::File::getSpecialLocation (juce::File::tempDirectory) ? slices : juce::File();
+}
 
 void BatchProcessing::start (std::vector<Item> itemsToProcess)
 {
@@ -38,7 +48,7 @@ void BatchProcessing::processCurrent()
 void BatchProcessing::jobSucceeded (const juce::File& outputFolder)
 {
     logLine ("File " + juce::String (index + 1) + " complete, output: " + outputFolder.getFullPathName());
-    outputs.push_back ({ items[index].songName, outputFolder });
+    outputs.push_back ({ items[index].songName, outputFolder, findTemporaryFolder (items[index].job, outputFolder) });
     advance();
 }
 

@@ -2,6 +2,7 @@
 #include "app/SlicerEventLog.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
+#include "processing/SelectionFile.h"
 
 namespace kv5
 {
@@ -33,6 +34,7 @@ void RootComponent::processSelection (const juce::File& exportedFile)
     // Between two jobs of the batch the coordinator would take it, and the batch would take its answer.
     if (batchProcessing_.isActive())
     {
+        SelectionFile::discard (exportedFile);
         showWarning ("Processing Failed", "Already processing - please wait");
         return;
     }

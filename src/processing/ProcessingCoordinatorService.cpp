@@ -2,6 +2,7 @@
 #include "core/ErrorText.h"
 #include "core/Text.h"
 #include "processing/ResultPayload.h"
+#include "processing/SelectionFile.h"
 
 namespace kv5
 {
@@ -191,6 +192,7 @@ void ProcessingCoordinatorService::startJob (const juce::File& input, int mode, 
                 jobThreads.push_back ({ std::thread ([this, input, mode, finished]
                                                      {
                                                          runJob (input, mode);
+                                                         SelectionFile::discard (input);
                                                          *finished = true;
                                                          busy = false; // last: from here on the next request is accepted
                                                      }),

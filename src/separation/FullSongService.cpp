@@ -136,11 +136,19 @@ FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& so
 
     const auto result = separateStems (song, config, folderPrefix);
 
-    if (result.error.isEmpty())
-        if (const auto numSaved = cache.save (result.outputDir))
-            logLine ("STEM CACHE SAVE: " + cache.getShortName() + " (" + juce::String (*numSaved) + " stems saved)");
+    if (result.error.isNotEmpty())
+        return result;
 
-    return result;
+    if (const auto numSaved = cache.save (result.outputDir))
+        logLine ("STEM CACHE SAVE: " + cache.getShortName() + " (" + juce::String (*numSaved) + " stems saved)");
+
+    const auto saved = cache.find();
+
+    if (! saved.canServe (false))
+        return result;
+
+    result.outputDir.deleteRecursively();
+    return { {}, cache.getFolder(), {}, saved.drums };
 }
 
 FullSongService::Result FullSongService::separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix)

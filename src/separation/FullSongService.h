@@ -44,7 +44,9 @@ public:
     /** Releases the model; the next separation loads it again. */
     void shutdown() override;
 
-    /** Writes the stems of a song into a new temporary folder whose name begins with the prefix, or finds them in the cache. */
+    /** The stems of a song are in the cache. When that can't hold them all, they are in a new temporary folder whose name
+        begins with the prefix.
+    */
     Result separateDrums (const juce::File& song, const Config& config, const juce::String& folderPrefix);
 
     /** Separates a song and cuts its drum stem into hits. */

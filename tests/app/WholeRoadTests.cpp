@@ -116,7 +116,9 @@ struct WholeRoadTests : juce::UnitTest
 
     void testSeveralSongs()
     {
-        beginTest ("several songs end in one folder");
+        beginTest ("several songs end in one folder, and only there");
+        const auto countJobFolders = [] { return juce::File::getSpecialLocation (juce::File::tempDirectory).getNumberOfChildFiles (juce::File::findDirectories, "korvane_*"); };
+        const auto numJobFolders = countJobFolders();
         WindowFixture f;
         installStandInModel();
         f.drop (InitialPage::FullSong, { f.addSong ("a.wav", 8.0), f.addSong ("loop_b.wav", 8.0) });
@@ -129,6 +131,7 @@ struct WholeRoadTests : juce::UnitTest
             expect (! f.slices (song + "LOOP_*").isEmpty() && ! f.slices (song + "sample_*").isEmpty(), song);
 
         expectWhiteLoops (f);
+        expectEquals (countJobFolders(), numJobFolders);
     }
 
     void testSilence()

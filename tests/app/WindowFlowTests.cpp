@@ -1,3 +1,4 @@
+#include "processing/SelectionFile.h"
 #include "support/WindowFixture.h"
 
 namespace kv5
@@ -172,18 +173,21 @@ struct WindowFlowTests : juce::UnitTest
         beginTest ("after a failed job every slice keeps its song, also of songs with one name, whatever is asked meanwhile");
         f.root->boxes.clear();
         const auto quiet = f.addSong ("1/b.wav", 0.5, 0.25f), loud = f.addSong ("2/b.wav", 0.5);
-        preview.onBatchExport ({ gone, oneSliceOf (quiet, "B"), oneSliceOf (loud, "B") });
+        const auto selection = SelectionFile::prepareNew();
+        loud.copyFileTo (selection);
+        preview.onBatchExport ({ gone, oneSliceOf (quiet, "B"), oneSliceOf (loud, "B"), oneSliceOf (selection, "C") });
         preview.onBatchExport ({ oneSliceOf (loud, "Intruder") });
         preview.onExportSelection (loud);
         expect (f.root->isBatchRunning() && f.waitForSlices() && ! f.root->isBatchRunning());
 
         const auto batchFolder = f.page<SampleBrowserPage>().getCurrentFolder();
         expect (batchFolder.getFileName().startsWith ("KV5_batch_"));
-        expectEquals (f.slices().joinIntoString ("|"), juce::String ("B (2)_slice_001_120bpm.wav|B_slice_001_120bpm.wav"));
+        expectEquals (f.slices().joinIntoString ("|"), juce::String ("B (2)_slice_001_120bpm.wav|B_slice_001_120bpm.wav|C_slice_001_120bpm.wav"));
         expect (batchFolder.getChildFile ("B_slice_001_120bpm.wav").hasIdenticalContentTo (quiet.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
         expect (batchFolder.getChildFile ("B (2)_slice_001_120bpm.wav").hasIdenticalContentTo (loud.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
-        expectEquals ((int) f.page<SampleBrowserPage>().getUniqueSongNames().size(), 2);
-        expectEquals (f.page<ProcessingPage>().getFileCounterText(), juce::String ("SLICING FILE 3 OF 3"));
+        expectEquals ((int) f.page<SampleBrowserPage>().getUniqueSongNames().size(), 3);
+        expectEquals (f.page<ProcessingPage>().getFileCounterText(), juce::String ("SLICING FILE 4 OF 4"));
+        expect (! selection.getParentDirectory().exists());
         expect (f.root->boxes.size() == 2 && f.root->boxes[1].endsWith ("A:\nInput file not found"));
     }
 

@@ -1,6 +1,7 @@
 #include "audio/AudioFileIO.h"
 #include "core/SafeFiles.h"
 #include "processing/ProcessingCoordinatorService.h"
+#include "processing/SelectionFile.h"
 #include "separation/StemCacheEntry.h"
 #include "support/DrumLoopGenerator.h"
 #include "support/MessageLoop.h"
@@ -193,6 +194,16 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expectEquals (output.getChildFile ("previous").getNumberOfChildFiles (juce::File::findFiles), 1 + (int) usersNames.size());
             expectEquals (output.getNumberOfChildFiles (juce::File::findFiles, "*.wav"), 1);
             expect (output.getChildFile ("previous/mine.wav").existsAsFile() && output.getChildFile ("notes.txt").existsAsFile());
+        }
+
+        beginTest ("a selection that was rendered for a job goes with it, and what was cut stays");
+        for (const auto mode : { 3, 4 })
+        {
+            const auto selection = SelectionFile::prepareNew();
+            input.copyFileTo (selection);
+            const auto result = fixture.run (selection, mode, gridWithLoop (120.0f), std::vector<double> { 0.0 });
+            expect (juce::File (result["outputs"][0].toString()).existsAsFile());
+            expect (! selection.exists() && selection.getParentDirectory().exists() == (mode == 4));
         }
 
         beginTest ("a slice is no duplicate of a loop that was not written");

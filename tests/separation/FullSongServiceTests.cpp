@@ -27,11 +27,11 @@ struct FullSongServiceTests : juce::UnitTest
         FullSongService::Config config;
         config.onProgress = [&percents] (int percent, const juce::String&) { percents.push_back (percent); };
 
-        beginTest ("a song becomes four stems in place with it; the second time the cache gives the drum stem");
+        beginTest ("a song becomes four stems in place with it, which stay in the cache alone");
         {
             const auto song = writeTestSong (folder.getChildFile ("Drum Loop.wav"), 10.0);
 
-            const auto separation = engine.separateDrums (song, config, "fullSong_");
+            const auto separation = engine.separateDrums (song, config, "cached_");
             expectEquals (separation.error, juce::String());
             expect (percents == std::vector<int> { 0, 5, 11, 43, 73, 74, 77, 80, 100 });
             expect (separation.drumStemFile == separation.outputDir.getChildFile ("Drum Loop_Drums.wav"));
@@ -42,10 +42,20 @@ struct FullSongServiceTests : juce::UnitTest
 
             percents.clear();
             config.drumsOnly = false;
-            const auto repeated = engine.separateDrums (song, config, "fullSong_");
+            const auto repeated = engine.separateDrums (song, config, "cached_");
             expect (percents == std::vector<int> { 0, 5, 10, 80, 100 });
-            expect (repeated.drumStemFile.isAChildOf (DataPaths::getUserDataDirectory().getChildFile ("stem_cache")));
-            expectStem (repeated.drumStemFile, song, 0.5f);
+            expect (repeated.drumStemFile == separation.drumStemFile && StemCacheEntry::isEntryFolder (separation.outputDir));
+            expectEquals (countTemporaryFolders ("cached_*"), 0);
+        }
+
+        beginTest ("stems that the cache can't hold stay where they were written");
+        {
+            const auto song = writeTestSong (folder.getChildFile ("uncached.wav"));
+            StemCacheEntry (song, config.modelFileName).getFolder().create();
+
+            const auto separation = engine.separateDrums (song, config, "uncached_");
+            expectStem (separation.drumStemFile, song, 0.5f);
+            expectEquals (countTemporaryFolders ("uncached_*"), 1);
         }
 
         beginTest ("the drum stem of a song is cut into hits, and the slicer's events are passed on");
@@ -111,8 +121,13 @@ struct FullSongServiceTests : juce::UnitTest
             expectEquals (fresh.process (song, config, "failed_").error, juce::String ("Cancelled by user"));
             expect (StemCacheEntry (song, config.modelFileName).find().canServe (false));
 
-            expectEquals (juce::File::getSpecialLocation (juce::File::tempDirectory).getNumberOfChildFiles (juce::File::findDirectories, "failed_*"), 0);
+            expectEquals (countTemporaryFolders ("failed_*"), 0);
         }
+    }
+
+    static int countTemporaryFolders (const juce::String& wildcard)
+    {
+        return juce::File::getSpecialLocation (juce::File::tempDirectory).getNumberOfChildFiles (juce::File::findDirectories, wildcard);
     }
 
     void expectStem (const juce::File& stemFile, const juce::File& songFile, float gain)

@@ -1,8 +1,8 @@
 #include "pages/wavepreview/SelectionRenderer.h"
 
 #include "audio/SoundTouchSource.h"
-#include "core/SafeFiles.h"
 #include "processing/ProcessingCoordinatorService.h"
+#include "processing/SelectionFile.h"
 
 namespace kv5
 {
@@ -135,16 +135,14 @@ juce::AudioBuffer<float> copySelection (const PreviewAudio& audio, const SlicePl
     return copy;
 }
 
-std::optional<juce::File> writeToNewFolder (const juce::AudioBuffer<float>& buffer, double sampleRate)
+std::optional<juce::File> writeSelection (const juce::AudioBuffer<float>& buffer, double sampleRate)
 {
-    const auto folder = nextFreeFile (juce::File::getSpecialLocation (juce::File::tempDirectory),
-                                      "kv5_selection_" + juce::String (juce::Time::currentTimeMillis()), {});
-    const auto file = folder.getChildFile ("kv5_selection.wav");
+    const auto file = SelectionFile::prepareNew();
 
-    if (folder.createDirectory() && writeWav (file, buffer, 0, buffer.getNumSamples(), sampleRate, 16, buffer.getNumChannels()))
+    if (writeWav (file, buffer, 0, buffer.getNumSamples(), sampleRate, 16, buffer.getNumChannels()))
         return file;
 
-    folder.deleteFile();
+    SelectionFile::discard (file);
     return {};
 }
 
@@ -192,7 +190,7 @@ std::optional<BatchExportItem> SelectionRenderer::exportSelection (const Preview
     try
     {
         if (const auto buffer = render (audio, state.plan, state.sound, shouldStop); buffer && ! shouldStop())
-            if (const auto file = writeToNewFolder (*buffer, audio.getSampleRate()))
+            if (const auto file = writeSelection (*buffer, audio.getSampleRate()))
                 return describeExport (state, *file);
     }
     catch (const std::exception& error)

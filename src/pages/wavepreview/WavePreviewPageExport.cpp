@@ -1,4 +1,5 @@
 #include "pages/wavepreview/WavePreviewPage.h"
+#include "processing/SelectionFile.h"
 
 namespace kv5
 {
@@ -13,12 +14,11 @@ static void updateLoops (SlicePlan& plan, const PreviewAudio& audio)
         plan.setLoops (findLoops (audio, plan.getGrid(), plan.getSelection()));
 }
 
-/** Takes the renders of a batch that came to nothing, and their folders, off the disk. */
+/** For a batch that came to nothing. */
 static void discardExports (const std::vector<BatchExportItem>& items)
 {
     for (const auto& item : items)
-        if (item.exportedFile != item.sourceFile && item.exportedFile.deleteFile())
-            item.exportedFile.getParentDirectory().deleteFile();
+        SelectionFile::discard (item.exportedFile);
 }
 
 bool WavePreviewPage::canExport() const
