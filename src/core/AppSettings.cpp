@@ -37,15 +37,27 @@ bool saveSettings (juce::PropertiesFile& settings)
 bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSettings)
 {
     static std::mutex mutex;
+    static juce::StringPairArray lastValues;
     const std::lock_guard lock (mutex);
 
     juce::PropertiesFile settings (propertiesFileOptions (".settings"));
+
+    if (! settings.getFile().existsAsFile() || ! settings.isValidFile())
+    {
+        settings.getAllProperties() = lastValues;
+        settings.setNeedsToBeSaved (lastValues.size() > 0);
+    }
+
     useSettings (settings);
 
     if (settings.needsToBeSaved() && ! settings.isValidFile() && ! keepUnreadableCopy (settings.getFile()))
         return false;
 
-    return saveSettings (settings);
+    if (! saveSettings (settings))
+        return false;
+
+    lastValues = settings.getAllProperties();
+    return true;
 }
 
 } // namespace kv5

@@ -9,6 +9,8 @@ namespace kv5
 
     Runs the function with the settings as they stand on disk, under one lock for the whole process, and writes
     them back when it changed something. Returns false when that write failed. Not to be nested.
+
+    What the file last held in this run is put back when it has been deleted or damaged since.
 */
 bool withAppSettings (const std::function<void (juce::PropertiesFile&)>& useSettings);
 

@@ -48,13 +48,25 @@ struct SafeFilesTests : juce::UnitTest
         expectEquals (listFiles (folder.get(), { "wav" }, true).size(), 2);
         expectEquals (nextFreeFile (folder.get(), "B", "WAV").getFileName(), juce::String ("B_2.WAV"));
 
-        beginTest ("settings that could not be understood are kept before they are replaced");
+        beginTest ("settings that are deleted or damaged while the program runs come back");
         const auto settingsFile = DataPaths::getUserDataDirectory().getChildFile ("Korvane5.settings");
-        settingsFile.replaceWithText ("not <settings");
+        const auto readFolders = []
+        {
+            juce::String folders;
+            withAppSettings ([&] (juce::PropertiesFile& settings) { folders = settings.getValue ("libraryFolders"); });
+            return folders;
+        };
+
         expect (withAppSettings ([] (juce::PropertiesFile& settings) { settings.setValue ("libraryFolders", "/a|/b"); }));
-        juce::String read;
-        withAppSettings ([&] (juce::PropertiesFile& settings) { read = settings.getValue ("libraryFolders"); });
-        expectEquals (read, juce::String ("/a|/b"));
+
+        for (const auto isDamaged : { false, true })
+        {
+            expect (isDamaged ? settingsFile.replaceWithText ("not <settings") : settingsFile.deleteFile());
+            expectEquals (readFolders(), juce::String ("/a|/b"));
+            expect (settingsFile.loadFileAsString().contains ("/a|/b"));
+        }
+
+        // What could not be understood is kept.
         expectEquals (settingsFile.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles, "*.unreadable-*"), 1);
 
         beginTest ("settings that a full disk cuts short are not called saved, and the old ones stay");
@@ -62,8 +74,7 @@ struct SafeFilesTests : juce::UnitTest
             const FullDisk fullDisk (200);
             expect (! withAppSettings ([] (juce::PropertiesFile& settings) { settings.setValue ("libraryFolders", juce::String::repeatedString ("/c|", 100)); }));
         }
-        withAppSettings ([&] (juce::PropertiesFile& settings) { read = settings.getValue ("libraryFolders"); });
-        expectEquals (read, juce::String ("/a|/b"));
+        expectEquals (readFolders(), juce::String ("/a|/b"));
     }
 };
 
