@@ -21,6 +21,27 @@ juce::String argbText (juce::Colour colour)
     return colour.toString().paddedLeft ('0', 8);
 }
 
+bool isHexNumber (const juce::String& text)
+{
+    return text.isNotEmpty() && text.length() <= 8 && text.containsOnly ("0123456789abcdefABCDEF");
+}
+
+/** Other builds join the fields of an entry by bars too, so a bare number belongs to the path before it. */
+juce::StringArray splitEntries (const juce::String& stored)
+{
+    juce::StringArray entries;
+
+    for (const auto& piece : juce::StringArray::fromTokens (stored, "|", {}))
+    {
+        if (isHexNumber (piece) && ! entries.isEmpty())
+            entries.getReference (entries.size() - 1) << ":" << piece;
+        else
+            entries.add (piece);
+    }
+
+    return entries;
+}
+
 /** Cuts what follows the last colon off the entry, with the colon. Empty when there is none. */
 juce::String takeLastField (juce::String& entry)
 {
@@ -31,11 +52,7 @@ juce::String takeLastField (juce::String& entry)
 std::optional<juce::Colour> takeColour (juce::String& entry)
 {
     const auto field = takeLastField (entry);
-
-    if (field.length() != 8 || ! field.containsOnly ("0123456789abcdefABCDEF"))
-        return {};
-
-    return juce::Colour::fromString (field);
+    return isHexNumber (field) ? std::optional (juce::Colour::fromString (field)) : std::nullopt;
 }
 
 std::optional<DrumCategory> takeCategory (juce::String& entry)
@@ -53,12 +70,12 @@ StoredClassifications readFrom (const juce::PropertiesFile& settings)
 {
     StoredClassifications stored;
 
-    for (auto& entry : juce::StringArray::fromTokens (settings.getValue (StoredClassifications::samplesKey), "|", {}))
+    for (auto& entry : splitEntries (settings.getValue (StoredClassifications::samplesKey)))
         if (const auto colour = takeColour (entry))
             if (const auto category = takeCategory (entry); category && juce::File::isAbsolutePath (entry))
                 stored.samples.insert_or_assign (stored.samples.end(), unescape (entry), StoredClassifications::Sample { *category, *colour });
 
-    for (auto& entry : juce::StringArray::fromTokens (settings.getValue (StoredClassifications::foldersKey), "|", {}))
+    for (auto& entry : splitEntries (settings.getValue (StoredClassifications::foldersKey)))
         if (const auto colour = takeColour (entry); colour && juce::File::isAbsolutePath (entry))
             stored.folderColours[unescape (entry)] = *colour;
 

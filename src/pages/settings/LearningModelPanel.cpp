@@ -1,5 +1,4 @@
 #include "pages/settings/LearningModelPanel.h"
-#include "core/AppSettings.h"
 #include "core/TaggedLog.h"
 #include "pages/settings/SettingsLook.h"
 #include "pages/browser/SampleBrowserPage.h"
@@ -139,11 +138,7 @@ void LearningModelPanel::refreshData()
 
 void LearningModelPanel::refreshManualCount()
 {
-    juce::StringArray entries;
-    withAppSettings ([&entries] (juce::PropertiesFile& settings) { entries.addTokens (settings.getValue (StoredClassifications::samplesKey), "|", {}); });
-    entries.removeEmptyStrings (false);
-
-    manualCount = entries.size();
+    manualCount = (int) StoredClassifications::load().samples.size();
     logLine ("Manual classifications: " + juce::String (manualCount));
     repaint();
 }

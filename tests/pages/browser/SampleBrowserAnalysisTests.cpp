@@ -541,18 +541,20 @@ struct SampleBrowserClassifyTests : juce::UnitTest
 
     void testStoredText()
     {
-        beginTest ("stored entries that make no sense are skipped");
+        beginTest ("entries are also read with bars between their fields; those that make no sense are skipped");
         const BrowserFixture f;
 
         withAppSettings ([] (juce::PropertiesFile& settings)
                          {
-                             settings.setValue ("sampleClassifications", "|junk|/a:99:ff000000|/b:1:red|/c:ff000000|:1:ff000000|/d:e%7C.wav:10:00ff9966");
-                             settings.setValue ("folderClassifications", "relative:ff000000|/f|/g:h:FF00FFFF");
+                             settings.setValue ("sampleClassifications", "|junk|/a:99:ff000000|/b:1:red|/c:ff000000|:1:ff000000|/d:e%7C.wav:10:00ff9966"
+                                                                         "|/i.wav|10|ff9966|/j.wav|99|ff000000|/k.wav|1");
+                             settings.setValue ("folderClassifications", "relative:ff000000|/f|/g:h:FF00FFFF|/l|ff00ffff");
                          });
 
         const auto stored = StoredClassifications::load();
-        expect (stored.samples.size() == 1 && stored.samples.at ("/d:e|.wav").category == DrumCategory::Clap);
-        expect (stored.folderColours == std::map<juce::String, juce::Colour> { { "/g:h", juce::Colours::cyan } });
+        const StoredClassifications::Sample clap { DrumCategory::Clap, juce::Colour (0x00ff9966) };
+        expect (stored.samples == std::map<juce::String, StoredClassifications::Sample> { { "/d:e|.wav", clap }, { "/i.wav", clap } });
+        expect (stored.folderColours == std::map<juce::String, juce::Colour> { { "/g:h", juce::Colours::cyan }, { "/l", juce::Colours::cyan } });
     }
 };
 
