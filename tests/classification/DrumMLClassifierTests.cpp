@@ -108,7 +108,7 @@ struct DrumMLClassifierTests : juce::UnitTest
         expect (classifier->isMLReady());
         expectEquals (log.count ("Training complete!"), 3);
 
-        beginTest ("corrections that are taken back, even of files that have moved, leave the model, which goes below 50");
+        beginTest ("corrections that are taken back, even of files that have moved, leave the model, which goes with the last of a class");
         classifier->followMovedFiles ({ { juce::File ("/0.wav"), juce::File ("/1.wav") }, { juce::File ("/1.wav"), juce::File ("/moved.wav") } });
         classifier->forgetCorrections ({ juce::File ("/0.wav") });
         expectEquals (log.count ("Training complete!"), 3);
@@ -116,8 +116,16 @@ struct DrumMLClassifierTests : juce::UnitTest
         expectEquals (classifier->getModel()->trainingSampleCount, 50);
         classifier->forgetCorrections ({ juce::File ("/1.wav") });
         restart ([] {});
-        expectEquals (classifier->getStatusString(), juce::String ("Need 1 more samples"));
-        teach (*classifier, 0, 1);
+        expectEquals (classifier->getStatusString(), juce::String ("ML Active (49 samples)"));
+
+        std::vector<juce::File> snares;
+
+        for (int i = 3; i < 50; i += 2)
+            snares.emplace_back ("/" + juce::String (i) + ".wav");
+
+        classifier->forgetCorrections (snares);
+        restart ([] {});
+        expectEquals (classifier->getStatusString(), juce::String ("Need 25 more samples"));
 
         beginTest ("what was cleared doesn't come back");
         expect (classifier->clearTrainingData());

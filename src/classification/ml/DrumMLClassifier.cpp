@@ -203,11 +203,23 @@ void DrumMLClassifier::forgetCorrections (const std::vector<juce::File>& files)
     trainingData->save();
     const std::lock_guard lock (trainMutex);
 
-    if (isMLReady() && ! trainWhileLocked())
+    if (isMLReady() && ! trainWhileLocked() && knowsForgottenClass())
     {
         setModel ({});
         saveModel();
     }
+}
+
+bool DrumMLClassifier::knowsForgottenClass() const
+{
+    const auto current = getModel();
+    const auto counts = trainingData->getClassCounts();
+
+    for (size_t label = 0; label < counts.size(); ++label)
+        if (counts[label] == 0 && current->knowsClass ((int) label))
+            return true;
+
+    return false;
 }
 
 void DrumMLClassifier::followMovedFiles (const std::vector<std::pair<juce::File, juce::File>>& moves)

@@ -70,7 +70,9 @@ public:
     void recordCustomCategoryCorrection (const juce::AudioBuffer<float>& buffer, double sampleRate, const juce::String& categoryId,
                                          const juce::String& sourcePath);
 
-    /** Takes back the corrections of these files and trains without them. When too few are left, the model goes. */
+    /** Takes back the corrections of these files and trains without them. When too few are left for that, the model stays
+        as it is, unless it knows a class of which no sample is left: then it goes.
+    */
     void forgetCorrections (const std::vector<juce::File>& files);
 
     /** Lets the corrections stay with their files, each moved from the first path to the second. */
@@ -116,6 +118,8 @@ private:
     void setModel (GradientBoostingModel newModel);
     void loadModel();
     void saveModel();
+
+    bool knowsForgottenClass() const;
 
     void saveAndCheck();
     void checkAndRetrain();
