@@ -40,11 +40,11 @@ namespace
         return paths;
     }
 
-    /** Leaves out hidden files as the index does: the "._kick.wav" that macOS puts on other file systems holds no sound. */
+    /** Leaves out the "._kick.wav" that macOS puts on other file systems: it holds no sound. */
     juce::Array<juce::File> scanForFiles (const juce::File& folder, const ExtensionFilter& filter, bool recursive)
     {
-        auto files = listFiles (folder, {}, recursive);
-        files.removeIf ([&] (const juce::File& file) { return ! filter.accepts (file); });
+        auto files = listFiles (folder, {}, recursive, {}, true);
+        files.removeIf ([&] (const juce::File& file) { return file.getFileName().startsWith ("._") || ! filter.accepts (file); });
         return files;
     }
 } // namespace

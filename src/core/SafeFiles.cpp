@@ -94,9 +94,10 @@ juce::File resolveLinks (const juce::File& file)
 }
 
 juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive,
-                                   const std::function<bool()>& shouldStop)
+                                   const std::function<bool()>& shouldStop, bool includesHidden)
 {
     juce::Array<juce::File> files, foldersOnTheWay;
+    const auto types = juce::File::findFilesAndDirectories | (includesHidden ? 0 : juce::File::ignoreHiddenFiles);
 
     // The framework's own check for cycles misses those that lead through a folder above the first.
     const std::function<void (const juce::File&)> scan = [&] (const juce::File& current)
@@ -104,7 +105,7 @@ juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringA
         if (! foldersOnTheWay.addIfNotAlreadyThere (resolveLinks (current)))
             return;
 
-        for (const auto& entry : juce::RangedDirectoryIterator (current, false, "*", juce::File::findFilesAndDirectories | juce::File::ignoreHiddenFiles))
+        for (const auto& entry : juce::RangedDirectoryIterator (current, false, "*", types))
         {
             if (shouldStop && shouldStop())
                 break;

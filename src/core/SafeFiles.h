@@ -45,10 +45,11 @@ juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, con
 /** The path without any link in it; the file itself when it doesn't exist. */
 juce::File resolveLinks (const juce::File& file);
 
-/** The visible files with one of the extensions ("wav", "aif" …, in any letter case; none for all), sorted by path.
-    Never follows a link back into a folder it is in. After shouldStop has said so, the list is incomplete.
+/** The visible files, or also the hidden ones, with one of the extensions ("wav", "aif" …, in any letter case; none
+    for all), sorted by path. Never follows a link back into a folder it is in. After shouldStop has said so, the list
+    is incomplete.
 */
 juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive,
-                                   const std::function<bool()>& shouldStop = {});
+                                   const std::function<bool()>& shouldStop = {}, bool includesHidden = false);
 
 } // namespace kv5

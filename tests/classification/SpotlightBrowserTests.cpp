@@ -25,17 +25,17 @@ struct SpotlightBrowserTests : juce::UnitTest
             return paths.joinIntoString (" ").toStdString();
         };
 
-        for (const auto* path : { "Kick.WAV", "._Kick.WAV", "notes.txt", "kit/snare.wav" })
+        for (const auto* path : { "Kick.WAV", "._Kick.WAV", ".hat.wav", "notes.txt", "kit/snare.wav" })
             folder.getChildFile (path).create();
 
         beginTest ("without the tool the folder itself is read, and links back into it are not followed");
         folder.createSymbolicLink (folder.getChildFile ("again"), true);
         folder.createSymbolicLink (folder.getChildFile ("kit/up"), true);
-        expect (listed ("*.wav", false) == "Kick.WAV");
-        expect (listed ("*.wav", true) == "Kick.WAV kit/snare.wav");
+        expect (listed ("*.wav", false) == ".hat.wav Kick.WAV");
+        expect (listed ("*.wav", true) == ".hat.wav Kick.WAV kit/snare.wav");
 
         auto scan = SpotlightBrowser::scanFolderViaSpotlight (folder);
-        expectEquals (scan.immediateAudioFiles, 1);
+        expectEquals (scan.immediateAudioFiles, 2);
         expect (scan.subfolders.contains (folder.getChildFile ("kit")) && scan.audioFilesPerSubfolder.empty());
 
         beginTest ("a folder's name reaches the tool as one argument");
@@ -55,7 +55,7 @@ struct SpotlightBrowserTests : juce::UnitTest
 
         beginTest ("only an answer without any line falls back to the folder");
         useScript ("echo ' '");
-        expect (listed ("*.wav", false) == "Kick.WAV");
+        expect (listed ("*.wav", false) == ".hat.wav Kick.WAV");
         useScript ("echo 'Index unavailable' >&2");
         expect (listed ("*.wav", false).empty());
     }

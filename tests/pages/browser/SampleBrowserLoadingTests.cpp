@@ -36,7 +36,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
         {
             BrowserFixture f;
 
-            for (const auto* file : { "B.wav", "a.wav", "c.WAV", "x_2.aif", "x_10.aiff", "song.mp3", "._a.wav", "sub/x.wav" })
+            for (const auto* file : { "B.wav", "a.wav", "c.WAV", "x_2.aif", "x_10.aiff", "song.mp3", ".d.wav", "._a.wav", "sub/x.wav" })
                 f.addSample (file);
 
             juce::StringArray events;
@@ -53,8 +53,8 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             f.page->loadFolder (f.folder.get(), fresh);
             expect (pumpMessagesUntil ([&] { return events.size() >= 2; }));
             expectEquals (events.joinIntoString (" "), juce::String ("ready page"));
-            expectEquals (namesOf (f.page->files_), juce::String ("a.wav B.wav c.WAV x_10.aiff x_2.aif"));
-            expectEquals (announced.size(), 5);
+            expectEquals (namesOf (f.page->files_), juce::String (".d.wav a.wav B.wav c.WAV x_10.aiff x_2.aif"));
+            expectEquals (announced.size(), 6);
 
             for (int i = 0; i < announced.size(); ++i)
             {
