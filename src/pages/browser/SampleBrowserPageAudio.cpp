@@ -1,5 +1,6 @@
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
+#include "audio/MidiMappingService.h"
 #include "pages/browser/SampleTile.h"
 
 namespace kv5
@@ -117,6 +118,10 @@ void SampleBrowserPage::timerCallback()
 {
     if (samplesInUseCheck_.isDue() && ! fileWorker_.isBusy())
         checkSamplesInUse();
+
+    // Learning may end without a key for the sample: when its file is gone, or in S-Mode.
+    if (midiLearnOverlayVisible_ && midiService_ != nullptr && ! midiService_->midiLearnMode)
+        hideMidiLearnOverlay();
 
     playback_.advance();
     sound_.removeFinishedVoices();

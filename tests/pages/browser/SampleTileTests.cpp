@@ -213,6 +213,10 @@ struct SampleTileTests : juce::UnitTest
         choose (1, "Unlock MIDI Key (C#4)");
         expect (! f.midi.isNoteLocked (61));
 
+        choose (1, "Assign to MIDI Key...");
+        f.midi.endMidiLearn(); // as S-Mode does
+        expect (pumpMessagesUntil ([&] { return ! page.midiLearnOverlay_.isVisible(); }));
+
         beginTest ("a trim is undone from the menu");
         f.tileOf (files[1])->setTrim (0.0f, 0.5f);
         page.applyTrim (0);
