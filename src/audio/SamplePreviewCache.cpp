@@ -47,7 +47,7 @@ SamplePreviewCache::~SamplePreviewCache()
 
 juce::String SamplePreviewCache::makeKey (const juce::File& file)
 {
-    return file.getFullPathName();
+    return juce::File::areFileNamesCaseSensitive() ? file.getFullPathName() : file.getFullPathName().toLowerCase();
 }
 
 //==============================================================================
