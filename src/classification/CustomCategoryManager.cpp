@@ -61,13 +61,15 @@ juce::Colour replaceTakenColour (const CustomCategory& owner, const std::vector<
     return colour;
 }
 
+/** The samples of a colour are those of the first category that has it. */
 CustomCategoryManager::ColourChanges findColourChanges (const std::vector<CustomCategory>& before, const std::vector<CustomCategory>& after)
 {
     CustomCategoryManager::ColourChanges changes;
 
     for (const auto& old : before)
         if (const auto* now = findFirst (after, hasId (old.id)); now != nullptr && ! old.id.isNull() && now->color != old.color)
-            changes.emplace (old.color.getARGB(), now->color);
+            if (findFirst (before, hasColour (old.color)) == &old)
+                changes.emplace (old.color.getARGB(), now->color);
 
     return changes;
 }
@@ -241,7 +243,7 @@ bool CustomCategoryManager::updateCategory (const juce::Uuid& id, const CustomCa
     if (const auto* owner = findFirst (categories, [&] (const auto& other) { return other.id != id && other.color == values.color; }))
         updated.color = replaceTakenColour (*owner, categories);
 
-    const auto colourChanges = findColourChanges ({ *stored }, { updated });
+    const auto colourChanges = findColourChanges (categories, { updated });
     *stored = updated;
     commit (std::move (lock), colourChanges);
 

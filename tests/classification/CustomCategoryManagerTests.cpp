@@ -108,6 +108,15 @@ struct CustomCategoryManagerTests : juce::UnitTest
         expectEquals (coloursOf (manager), juce::String ("ff111111 ffff69b4 ff9370db"));
         expect (manager.getCategories()[2].id == id);
 
+        beginTest ("of two stored categories with one colour the first keeps it, and the samples");
+        const auto file = manager.getConfigFile();
+        file.replaceWithText (file.loadFileAsString().replace ("ff9370db", "ff111111"));
+        manager.load();
+        manager.onColoursChanged = [this] (const auto&) { expect (false); };
+        manager.replaceAll (manager.getSnapshot());
+        manager.onColoursChanged = nullptr;
+        expectEquals (coloursOf (manager), juce::String ("ff111111 ffff69b4 ff9370db"));
+
         beginTest ("replacing all is one change, in which no category loses its colour to a replacement");
         auto list = manager.getSnapshot();
         list.insert (list.begin(), list[0]);

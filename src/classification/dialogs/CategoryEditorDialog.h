@@ -127,7 +127,7 @@ private:
 
     std::map<juce::String, CategoryPreset> presets_;
     juce::String currentPresetName_;
-    juce::String appliedPresetName_; ///< The one that the stored categories belong to.
+    juce::String appliedPresetName_; ///< The one that the stored categories belong to, unless it was saved since.
     JsonStoreFile presetsFile_ { getPresetsFile() };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (CategoryEditorDialog)

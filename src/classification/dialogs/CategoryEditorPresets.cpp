@@ -226,6 +226,11 @@ void CategoryEditorDialog::saveCurrentAsPreset (const juce::String& name)
 {
     currentPresetName_ = name;
     presets_[name] = getCurrentAsPreset();
+
+    // What it leaves out now was taken out by the user.
+    if (name == appliedPresetName_)
+        appliedPresetName_.clear();
+
     logLine ("Saved current state as preset: " + name);
 }
 

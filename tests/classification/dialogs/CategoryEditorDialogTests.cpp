@@ -189,6 +189,16 @@ struct CategoryEditorDialogTests : juce::UnitTest
         expectEquals ((int) manager.getCategories().size(), 3);
         expectEquals (juce::JSON::toString (manager.getCategories()[1].toVar()), juce::JSON::toString (before));
 
+        beginTest ("a row that was taken out of the active preset and saved stays out after a look at another");
+        {
+            CategoryEditorDialog editor (manager);
+            editor.deleteCategory (&row (editor, 6));
+            editor.onPresetNameEntered ("Trap");
+            combo (editor).setSelectedItemIndex (0, juce::sendNotificationSync);
+            combo (editor).setSelectedItemIndex (1, juce::sendNotificationSync);
+            expectEquals ((int) findWidgets<CategoryRowComponent> (editor).size(), 6);
+        }
+
         beginTest ("files that can't be written are reported, and only those");
         juce::StringArray reported;
         manager.onSaveFailed = dialog.onSaveFailed = [&] (const juce::File& file) { reported.add (file.getFileName()); };
