@@ -220,7 +220,7 @@ public:
     //==============================================================================
     // Library: the remembered folders and their tree
 
-    /** For the way in from the start page, with no samples to return to. */
+    /** For the way in from the start page, with no samples to return to but those that are being listed. */
     void enterLibraryMode();
     void toggleLibraryMode();
     void setupFolderTreeView();
@@ -601,7 +601,7 @@ protected:
     juce::Array<juce::File> savedBrowserFiles_;
     juce::File savedBrowserFolder_;
     std::set<int> savedSilentIndices_;
-    bool savedAnalysisUnfinished_ = false;
+    bool savedAnalysisUnfinished_ = false, savedListingUnfinished_ = false;
 
     // Segment
     std::shared_ptr<JobProgress> segmentationProgress_;
@@ -611,6 +611,7 @@ protected:
     std::atomic<int> loadId_ { 0 };
     juce::File currentFolder_;
     juce::Array<juce::File> files_;
+    bool listingUnfinished_ = false; ///< From loadFolder() until its files are shown.
     int lastClickedIndex_ = -1;
     juce::String songFilter_; ///< The one song that is shown, if any.
 

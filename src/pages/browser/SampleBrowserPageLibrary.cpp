@@ -86,9 +86,10 @@ void SampleBrowserPage::enterLibraryMode()
     if (libraryMode_)
         return;
 
-    replaceListing ({});
+    if (! listingUnfinished_) // a job's slices may be on their way
+        replaceListing ({});
+
     toggleLibraryMode();
-    savedBrowserFolder_ = juce::File();
 }
 
 void SampleBrowserPage::toggleLibraryMode()
@@ -108,8 +109,9 @@ void SampleBrowserPage::showLibrary()
     savedBrowserFolder_ = currentFolder_;
     savedSilentIndices_ = pages_.silentIndices_;
     savedAnalysisUnfinished_ = analysisUnfinished_;
+    savedListingUnfinished_ = listingUnfinished_;
     libraryMode_ = true;
-    libraryButton_.setVisible (! savedBrowserFiles_.isEmpty());
+    libraryButton_.setVisible (savedListingUnfinished_ || ! savedBrowserFiles_.isEmpty());
 
     if (libraryButton_.isVisible())
         libraryButton_.setButtonText ("< BACK TO SAMPLES");
@@ -122,6 +124,9 @@ void SampleBrowserPage::showLibrary()
 
 void SampleBrowserPage::returnToSamples()
 {
+    if (savedListingUnfinished_)
+        return loadFolder (savedBrowserFolder_, true);
+
     hideLibrary();
 
     if (savedBrowserFiles_.isEmpty())

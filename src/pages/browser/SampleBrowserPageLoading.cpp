@@ -34,6 +34,7 @@ void SampleBrowserPage::loadFolder (const juce::File& folder, bool fresh)
         selectBySongButton_.setVisible (false);
 
     replaceListing ({});
+    listingUnfinished_ = true;
     repaint();
 
     listInBackground (loadId,
@@ -143,7 +144,7 @@ void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
 
     chosenEngines_.clear();
     engineColors_.sampleEngines_.clear();
-    analysisUnfinished_ = false;
+    listingUnfinished_ = analysisUnfinished_ = false;
     clearChart();
 }
 

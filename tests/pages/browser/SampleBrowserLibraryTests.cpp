@@ -98,6 +98,17 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         beginTest ("from the start page there is no way back");
         page.enterLibraryMode();
         expect (page.isInLibraryMode() && page.tiles_.isEmpty() && ! page.libraryButton_.isVisible());
+
+        beginTest ("a folder that was being listed when the library was opened is there on the way back");
+        for (const auto open : { &OpenBrowserPage::enterLibraryMode, &OpenBrowserPage::toggleLibraryMode })
+        {
+            page.loadFolder (f.folder.getChildFile ("job"), true);
+            (page.*open)();
+            expectText (load (f, library), "kick.wav");
+            f.click (page.libraryButton_);
+            expect (f.waitForGrid());
+            expectText (f.namesOnPage(), "Amber_slice_1.wav Basalt_slice_1.wav silent.wav");
+        }
     }
 
     void testCache()
