@@ -147,6 +147,9 @@ struct GradientBoostingModelTests : juce::UnitTest
         for (int round = 0; round < 20; ++round)
             compareWithExhaustiveSearch (random);
 
+        expectEquals (DecisionTree::calculateVariance ({ 1.0f, 100.0f, 2.0f, 6.0f }, { 3, 0, 2 }), 14.0f / 3.0f);
+        expectEquals (DecisionTree::calculateVariance ({ 1.0f }, {}), 0.0f);
+
         beginTest ("learns two classes, and knows them after a round through its file");
         GradientBoostingModel model;
         expectEquals (model.predict (at (60.0f)).confidence, 0.0f);

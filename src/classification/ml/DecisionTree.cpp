@@ -179,6 +179,23 @@ int DecisionTree::buildTree (Growth& growth, juce::Range<int> span, int depth)
     return (int) index;
 }
 
+float DecisionTree::calculateVariance (const std::vector<float>& targets, const std::vector<int>& indices) noexcept
+{
+    if (indices.empty())
+        return 0.0f;
+
+    const auto numTargets = (float) indices.size();
+    float sum = 0.0f, squaredDeviations = 0.0f;
+
+    for (const auto index : indices)
+        sum += targets[(size_t) index];
+
+    for (const auto index : indices)
+        squaredDeviations += juce::square (targets[(size_t) index] - sum / numTargets);
+
+    return squaredDeviations / numTargets;
+}
+
 float DecisionTree::predict (const FeatureRow& row) const noexcept
 {
     for (int current = 0; current < (int) nodes.size();)

@@ -49,6 +49,9 @@ public:
     /** 0 for an empty tree, and where the nodes of a damaged file lead nowhere. */
     float predict (const FeatureRow& row) const noexcept;
 
+    /** The population variance of the targets at these indices, 0 for none. */
+    static float calculateVariance (const std::vector<float>& targets, const std::vector<int>& indices) noexcept;
+
     /** In pre-order: every child stands after its parent. */
     std::vector<Node> nodes;
 

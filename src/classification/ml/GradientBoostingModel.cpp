@@ -82,8 +82,9 @@ std::vector<DecisionTree> boostClass (size_t c, const TrainingSet& set, const So
 
     return trees;
 }
+} // namespace
 
-juce::var treeToJson (const DecisionTree& tree)
+juce::var GradientBoostingModel::treeToJson (const DecisionTree& tree)
 {
     juce::Array<juce::var> nodes;
 
@@ -98,17 +99,19 @@ juce::var treeToJson (const DecisionTree& tree)
     return jsonObject ({ { "nodes", nodes } });
 }
 
-DecisionTree treeFromJson (const juce::var& json)
+std::unique_ptr<DecisionTree> GradientBoostingModel::treeFromJson (const juce::var& json)
 {
-    DecisionTree tree (treeDepth);
+    if (! isJsonObject (json))
+        return nullptr;
+
+    auto tree = std::make_unique<DecisionTree> (treeDepth);
 
     for (const auto& node : jsonElements (json["nodes"]))
         if (isJsonObject (node))
-            tree.nodes.push_back ({ node["isLeaf"], node["value"], node["featureIndex"], node["threshold"], node["leftChild"], node["rightChild"] });
+            tree->nodes.push_back ({ node["isLeaf"], node["value"], node["featureIndex"], node["threshold"], node["leftChild"], node["rightChild"] });
 
     return tree;
 }
-} // namespace
 
 bool GradientBoostingModel::train (const std::vector<TrainingSample>& samples)
 {
@@ -258,9 +261,9 @@ bool GradientBoostingModel::fromJson (const juce::var& json)
         const auto list = treeLists[(int) c];
         trees[c].clear();
 
-        for (const auto& tree : jsonElements (list))
-            if (isJsonObject (tree))
-                trees[c].push_back (treeFromJson (tree));
+        for (const auto& element : jsonElements (list))
+            if (auto tree = treeFromJson (element))
+                trees[c].push_back (std::move (*tree));
     }
 
     logLine ("Loaded model with " + juce::String (trainingSampleCount) + " training samples");

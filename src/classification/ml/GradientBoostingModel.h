@@ -42,6 +42,11 @@ public:
     /** False, with the model as it was, for anything but a model of the known version. */
     bool fromJson (const juce::var& json);
 
+    static juce::var treeToJson (const DecisionTree& tree);
+
+    /** Null for anything but an object. */
+    static std::unique_ptr<DecisionTree> treeFromJson (const juce::var& json);
+
     std::array<std::vector<DecisionTree>, numModelClasses> trees;
     Scores initialPredictions {};
     bool isTrained = false;

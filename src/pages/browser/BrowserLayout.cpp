@@ -79,7 +79,7 @@ void BrowserLayout::takeLibraryPanel (LibraryPanel panel)
     foldButton->setX (column.getRight() - foldButtonWidth);
 
     column.removeFromRight (foldButtonWidth);
-    libraryFrame = column.withWidth (column.getWidth() + 4).withBottom (bottomBar.getY());
+    libraryFrame = column.withWidth (column.getWidth() + 4);
 
     column.removeFromTop (30);
     column.removeFromBottom (6);

@@ -65,7 +65,7 @@ void paintLibraryHeading (juce::Graphics& g, juce::Rectangle<float> header, size
     if (numFolders > 0)
     {
         g.setColour (juce::Colour (0xff888899));
-        g.setFont (11.0f);
+        g.setFont (juce::Font (11.0f));
         g.drawText (juce::String (numFolders), header.withTrimmedRight (14.0f), juce::Justification::centredRight);
     }
 }
