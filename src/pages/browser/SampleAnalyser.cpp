@@ -102,7 +102,9 @@ void SampleAnalyser::run (juce::Array<juce::File> listing)
         onListingDone();
     };
 
-    eqProcessor_.replace ([files = std::move (listing), cache = markings_.getAnalysisCache(), show, finish] (const Worker::Job& job)
+    auto known = markings_.getAnalysesOf (listing);
+
+    eqProcessor_.replace ([files = std::move (listing), cache = std::move (known), show, finish] (const Worker::Job& job)
                           {
                               std::vector<AnalysedSample> batch;
                               auto lastPostMs = juce::Time::getMillisecondCounterHiRes();
@@ -286,13 +288,16 @@ void SampleAnalyser::loadAnalysisCacheFromDisk()
 
 void SampleAnalyser::saveAnalysisCacheToDisk()
 {
-    if (! analysisCacheLoaded_)
+    if (! analysisCacheLoaded_ || ! markings_.setAnalysesUnsaved (false))
         return;
 
-    classificationWorker_.add ([file = getAnalysisCacheFile(), cache = markings_.getAnalysisCache()] (const Worker::Job&)
+    classificationWorker_.add ([this, file = getAnalysisCacheFile(), cache = markings_.getAnalysisCache()] (const Worker::Job& job)
                                {
-                                   if (! writeAnalysisCache (file, cache))
-                                       logLine ("ERROR: Could not save " + file.getFullPathName());
+                                   if (writeAnalysisCache (file, cache))
+                                       return;
+
+                                   logLine ("ERROR: Could not save " + file.getFullPathName());
+                                   job.post ([this] { markings_.setAnalysesUnsaved (true); });
                                });
 }
 

@@ -99,6 +99,14 @@ std::optional<SampleAnalysis> fromJson (const juce::var& json)
 }
 } // namespace
 
+bool SampleAnalysis::operator== (const SampleAnalysis& other) const noexcept
+{
+    const auto valuesOf = [] (const SampleAnalysis& a)
+    { return std::make_tuple (a.frequency, a.colour, a.subType, a.isLoop, a.modTime, a.size, a.silent, a.features.has_value()); };
+
+    return valuesOf (*this) == valuesOf (other);
+}
+
 std::optional<SampleAnalysis> analyseSample (const juce::File& file, const AnalysisCache& cache, const std::function<bool()>& shouldStop)
 {
     if (! file.existsAsFile())

@@ -18,6 +18,9 @@ struct SampleAnalysis
     juce::int64 size = 0;
     bool silent = false;
     std::optional<ml::DrumFeatures> features {}; ///< Measured when a model first asks; they serve every later model too.
+
+    /** Two measurements of the same file give the same features. */
+    bool operator== (const SampleAnalysis& other) const noexcept;
 };
 
 /** By full path. */

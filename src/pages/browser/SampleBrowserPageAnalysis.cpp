@@ -121,6 +121,7 @@ void SampleBrowserPage::finishAnalysis()
     rebuildGrid();
     updateBatchInfo();
 
+    markings_.forgetAnalysesOfOtherJobs (currentFolder_);
     analyser_.saveAnalysisCacheToDisk();
     saveFolderCacheToDisk();
 }

@@ -43,6 +43,17 @@ const SampleAnalysis* SampleMarkings::findAnalysis (const juce::String& path) co
     return find (analysisCache_, path);
 }
 
+AnalysisCache SampleMarkings::getAnalysesOf (const juce::Array<juce::File>& samples) const
+{
+    AnalysisCache analyses;
+
+    for (const auto& file : samples)
+        if (const auto* analysis = findAnalysis (file.getFullPathName()))
+            analyses.emplace (file.getFullPathName(), *analysis);
+
+    return analyses;
+}
+
 LearnedCategory SampleMarkings::getLearned (const juce::String& path) const
 {
     const auto* answer = find (mlResultsByPath_, path);
@@ -91,7 +102,11 @@ void SampleMarkings::setFolderColour (const juce::File& folder, juce::Colour col
 
 void SampleMarkings::rememberAnalysis (const juce::String& path, const SampleAnalysis& analysis)
 {
-    analysisCache_[path] = analysis;
+    if (const auto* known = findAnalysis (path); known == nullptr || ! (*known == analysis))
+    {
+        analysisCache_[path] = analysis;
+        analysesUnsaved_ = true;
+    }
 
     if (! isManual (path))
         eqWaveColorsByPath_[path] = analysis.colour;
@@ -101,6 +116,24 @@ bool SampleMarkings::rememberLearned (const juce::String& path, const LearnedCat
 {
     const auto before = std::exchange (mlResultsByPath_[path], learned);
     return before.confident != learned.confident || before.category != learned.category;
+}
+
+void SampleMarkings::forgetAnalysesOfOtherJobs (const juce::File& jobFolder)
+{
+    const auto allJobs = juce::File::getSpecialLocation (juce::File::tempDirectory);
+
+    if (! jobFolder.isAChildOf (allJobs))
+        return;
+
+    const auto allPaths = juce::File::addTrailingSeparator (allJobs.getFullPathName());
+    const auto keptPaths = juce::File::addTrailingSeparator (jobFolder.getFullPathName());
+
+    for (auto entry = analysisCache_.begin(); entry != analysisCache_.end();)
+    {
+        const auto isOfOtherJob = entry->first.startsWith (allPaths) && ! entry->first.startsWith (keptPaths);
+        analysesUnsaved_ = analysesUnsaved_ || isOfOtherJob;
+        entry = isOfOtherJob ? analysisCache_.erase (entry) : std::next (entry);
+    }
 }
 
 void SampleMarkings::copyMarkings (const juce::File& source, const juce::File& copy)
@@ -119,6 +152,7 @@ void SampleMarkings::follow (const MovedFiles& moves)
     moveEntries (analysisCache_, moves);
     moveEntries (eqWaveColorsByPath_, moves);
     moveEntries (mlResultsByPath_, moves);
+    analysesUnsaved_ = true;
 }
 
 //==============================================================================

@@ -40,6 +40,7 @@ public:
 
     StoredClassifications getClassifications() const { return { manualCategoryOverridesByPath_, folderCategoryColors_ }; }
     const AnalysisCache& getAnalysisCache() const noexcept { return analysisCache_; }
+    AnalysisCache getAnalysesOf (const juce::Array<juce::File>& samples) const;
     const ColoursByPath& getColours() const noexcept { return eqWaveColorsByPath_; }
 
     //==============================================================================
@@ -61,6 +62,14 @@ public:
     /** For a sample whose audio has changed. */
     void forgetAnalysis (const juce::String& path) { analysisCache_.erase (path); }
 
+    /** Jobs leave their slices in the temporary folder, where those of earlier ones are hardly listed again. Does nothing
+        for a folder elsewhere.
+    */
+    void forgetAnalysesOfOtherJobs (const juce::File& jobFolder);
+
+    /** Whether analyses have changed since they were last stored. Returns what it was. */
+    bool setAnalysesUnsaved (bool areUnsaved) noexcept { return std::exchange (analysesUnsaved_, areUnsaved); }
+
     /** Gives a copy the manual category and the colour of its source. */
     void copyMarkings (const juce::File& source, const juce::File& copy);
     void follow (const MovedFiles& moves);
@@ -77,6 +86,7 @@ private:
     std::map<juce::String, juce::Colour> folderCategoryColors_;
     StoredClassifications storedClassifications_; ///< As they were last loaded or saved.
     AnalysisCache analysisCache_;
+    bool analysesUnsaved_ = false;
 
     // Hashed, because they are asked for every sample at each move of a filter.
     ColoursByPath eqWaveColorsByPath_;

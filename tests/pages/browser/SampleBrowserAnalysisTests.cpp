@@ -230,8 +230,18 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         f.hat.deleteFile();
         expectEquals (numAnalysedAtNextStart(), 1);
 
-        const auto root = parseJson (f.cacheFile);
-        expect ((int) root["version"] == 1 && root["files"].getDynamicObject()->getProperties().size() == 4);
+        const auto numStored = [&f] { return (int) readAnalysisCache (f.cacheFile).size(); };
+        expect ((int) parseJson (f.cacheFile)["version"] == 1 && numStored() == 4);
+
+        beginTest ("the cache is written only when it has changed, and loses the slices of earlier jobs");
+        f.cacheFile.deleteFile();
+        f.analyse();
+        expect (! f.cacheFile.exists());
+
+        const auto job = f.addSample ("job/slice.wav", signals::kick()).getParentDirectory();
+        f.load (job.getFileName());
+        expect (pumpMessagesUntil ([&] { return f.cacheFile.exists(); }));
+        expectEquals (numStored(), 1);
 
         beginTest ("a cache of another version or form is ignored");
         for (const auto& text : { f.cacheFile.loadFileAsString().replace ("\"version\": 1", "\"version\": 2"), juce::String ("[1, 2"),
