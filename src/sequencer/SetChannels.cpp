@@ -22,24 +22,25 @@ bool containsName (const Row& row, const SetChannel& channel)
     return row.name.containsIgnoreCase (channel.name);
 }
 
-bool isPartOfName (const Row& row, const SetChannel& channel)
-{
-    return row.name.isNotEmpty() && channel.name.containsIgnoreCase (row.name);
-}
-
 bool hasCategory (const Row& row, const SetChannel& channel)
 {
     return row.category == channel.category;
 }
 
-bool hasBaseCategory (const Row& row, const SetChannel& channel)
+bool isSameDrum (const Row& row, const SetChannel& channel)
 {
-    return row.category == placeInSet (channel.category).category;
+    return hasCategory (row, channel) || row.category == placeInSet (channel.category).category;
 }
 
 bool wasMadeFor (const Row& row, const SetChannel& channel)
 {
-    return row.originalName.equalsIgnoreCase (channel.name) && (hasCategory (row, channel) || hasBaseCategory (row, channel));
+    return row.originalName.equalsIgnoreCase (channel.name) && isSameDrum (row, channel);
+}
+
+bool isPartOfName (const Row& row, const SetChannel& channel)
+{
+    const auto contains = [&] (const juce::String& name) { return name.isNotEmpty() && channel.name.containsIgnoreCase (name); };
+    return contains (row.name) || (contains (row.originalName) && isSameDrum (row, channel));
 }
 
 /** Whether the channel would take a row from that of the row's own category, for no better reason than a word in its name.
@@ -51,10 +52,8 @@ bool wouldRob (const SetChannel& channel, const Row& row, const std::vector<SetC
     if (row.file == juce::File() && row.name.equalsIgnoreCase (channel.name))
         return false;
 
-    const auto isSameDrum = hasCategory (row, channel) || hasBaseCategory (row, channel);
-
     return std::any_of (channels.begin(), channels.end(), [&] (const SetChannel& owner)
-                        { return hasCategory (row, owner) && (! isSameDrum || (! owner.isSubcategory && numFreeOfCategory == 1)); });
+                        { return hasCategory (row, owner) && (! isSameDrum (row, channel) || (! owner.isSubcategory && numFreeOfCategory == 1)); });
 }
 
 enum class Takes
@@ -72,13 +71,12 @@ constexpr struct
     Takes takes;
     bool goesBySampleName = false;
 } claims[] = {
-    { true,  bearsName,       Takes::all, true },
-    { true,  wasMadeFor,      Takes::all },
-    { true,  containsName,    Takes::all, true },
-    { false, hasCategory,     Takes::one },
-    { true,  isPartOfName,    Takes::one },
-    { true,  hasBaseCategory, Takes::one },
-    { false, hasCategory,     Takes::theRest },
+    { true,  bearsName,    Takes::all, true },
+    { true,  wasMadeFor,   Takes::all },
+    { true,  containsName, Takes::all, true },
+    { false, hasCategory,  Takes::one },
+    { true,  isPartOfName, Takes::one },
+    { false, hasCategory,  Takes::theRest },
 };
 
 /** A clap and a ride have a category of their own, though a set has none for them. */

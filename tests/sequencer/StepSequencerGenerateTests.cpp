@@ -179,7 +179,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
 
     void testSets()
     {
-        beginTest ("a set sizes the grid and fills its rows, locked or not; a longer name doesn't take the row of a category");
+        beginTest ("a set sizes the grid and fills its rows, locked or not; what has no row of its own takes none from others");
         SequencerFixture editor;
         editor.setRowText (2, "x..x");
         editor.setRowText (3, "x");
@@ -192,7 +192,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
         set.subcategoryPatterns["open HAT"].pattern = makePattern (".x");
         editor.applyPatternSet (set);
 
-        expect (editor.getBars() == 2 && editor.getCell (0, 0) && editor.getRowText (2).startsWith ("xxxxxxxx.") && editor.getRowText (3).startsWith (".x."));
+        expect (editor.getBars() == 2 && editor.getCell (0, 0) && editor.getRowText (2).startsWith ("xxxxxxxx.") && editor.getRowText (3).startsWith ("x.."));
         expectEquals (findWidgets<AccordionPanelHeader> (editor)[1]->getPreviewText(), juce::String ("drum_an..."));
 
         beginTest ("a flexible set replaces the rows, at a tempo that can be played");

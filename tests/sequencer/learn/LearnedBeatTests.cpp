@@ -119,6 +119,7 @@ struct LearnedBeatTests : juce::UnitTest
             { "sub-categories", 1, stepsBox, 16, { { C::Snare, {}, "....x.......x...", "Snare" }, { C::Snare, "Ghost", ".......x.x......", "Ghost" },
                                                    { C::HiHat, {}, "x.x.x.x.........", "Hat" },   { C::HiHat, "Open Hat", "..............x.", "Open Hat" },
                                                    { C::HiHat, "Ghost", ".x..............", "HiHat Ghost" } } },
+            { "no claps", 1, stepsBox, 16, { { C::Perc, "Shaker", "x.x.x.x.x.x.x.x.", "Shaker" } } },
             { "an open hat alone", 1, stepsBox, 16, { { C::HiHat, "Open Hat", "..x...x...x...x.", "Hat" } } },
             { "triplets", 2, subdivisionBox, 12, { { C::Kick, {}, "x.x...x.....x.x...x....x", "Kick" } } },
             { "thirty-seconds", 1, subdivisionBox, 32, { { C::Snare, {}, "........x...............x....xxx", "Snare" } } },
