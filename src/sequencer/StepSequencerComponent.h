@@ -309,7 +309,7 @@ private:
 
     // Editing
     bool pressLabel (const juce::MouseEvent&);
-    void applyPaintValue (SequencerGeometry::Cell cell);
+    void paintCellAt (juce::Point<int> position);
     void openPopupAt (const juce::MouseEvent&);
     void pressTopHandle (const juce::MouseEvent&);
     void dragTopHandle (const juce::MouseEvent&);
@@ -352,7 +352,8 @@ private:
 
     int panelHeight_ = 120, scrollY_ = 0;
     bool expanded_ = false;
-    bool isMouseDown_ = false, paintValue_ = false;
+    bool isMouseDown_ = false;
+    std::optional<bool> paintValue_; ///< What a drag gives all its cells, from the first one on.
     bool resizingPanel_ = false;
     int resizeStartY_ = 0, resizeStartHeight_ = 0;
     SequencerGeometry::DropMark dropMark_;

@@ -39,12 +39,8 @@ void StepSequencerComponent::mouseDown (const juce::MouseEvent& event)
         grabKeyboardFocus();
 
     isMouseDown_ = true;
-
-    if (const auto cell = getGeometry().cellAt (event.getPosition()))
-    {
-        paintValue_ = ! getCell (cell->row, cell->step);
-        applyPaintValue (*cell);
-    }
+    paintValue_.reset();
+    paintCellAt (event.getPosition());
 }
 
 void StepSequencerComponent::mouseDrag (const juce::MouseEvent& event)
@@ -52,8 +48,8 @@ void StepSequencerComponent::mouseDrag (const juce::MouseEvent& event)
     if (resizingPanel_)
         return dragTopHandle (event);
 
-    if (const auto cell = getGeometry().cellAt (event.getPosition()); cell && isMouseDown_)
-        applyPaintValue (*cell);
+    if (isMouseDown_)
+        paintCellAt (event.getPosition());
 }
 
 void StepSequencerComponent::mouseUp (const juce::MouseEvent& event)
@@ -66,13 +62,21 @@ void StepSequencerComponent::mouseUp (const juce::MouseEvent& event)
         openPopupAt (event);
 }
 
-void StepSequencerComponent::applyPaintValue (SequencerGeometry::Cell cell)
+void StepSequencerComponent::paintCellAt (juce::Point<int> position)
 {
-    if (getCell (cell.row, cell.step) == paintValue_)
+    const auto cell = getGeometry().cellAt (position);
+
+    if (! cell)
         return;
 
-    setCell (cell.row, cell.step, paintValue_);
-    juce::NullCheckedInvocation::invoke (onCellToggled, cell.row, cell.step, paintValue_);
+    const auto isOn = getCell (cell->row, cell->step);
+    paintValue_ = paintValue_.value_or (! isOn);
+
+    if (isOn == paintValue_)
+        return;
+
+    setCell (cell->row, cell->step, *paintValue_);
+    juce::NullCheckedInvocation::invoke (onCellToggled, cell->row, cell->step, *paintValue_);
 }
 
 bool StepSequencerComponent::pressLabel (const juce::MouseEvent& event)

@@ -24,7 +24,6 @@ void StepSequencerComponent::regenerateMidiFile()
 {
     midiFile_.write (grid_);
     controlsPanel_->midiDragArea.setMidiFilePath (getMidiFile().getFullPathName());
-    invalidateRender();
 }
 
 void StepSequencerComponent::invalidateRender()

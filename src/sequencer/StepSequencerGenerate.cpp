@@ -94,7 +94,7 @@ void StepSequencerComponent::clearUnlockedRows()
 
     for (auto& row : grid_.rows)
         if (! row.locked)
-            row.reset();
+            row.overwrite (StepRow ((size_t) row.getNumSteps()));
 
     cellsChanged();
 }

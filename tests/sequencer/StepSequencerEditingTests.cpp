@@ -134,14 +134,15 @@ struct StepSequencerEditingTests : juce::UnitTest
 
     void testPointer()
     {
-        beginTest ("a drag paints what its first cell became, also on the second line");
+        beginTest ("a drag paints what its first cell became, also on the second line and from a gap between cells");
         SequencerFixture editor;
         editor.setBars (4);
         editor.setCell (1, 34, true);
 
-        const auto dragOver = [&] (std::initializer_list<int> steps)
+        const auto dragOver = [&] (std::initializer_list<int> steps, bool startsInGap = false)
         {
-            editor.mouseDown (mouseEventAt (editor, editor.cellBounds (1, *steps.begin()).getCentre()));
+            const auto firstCell = editor.cellBounds (1, *steps.begin());
+            editor.mouseDown (mouseEventAt (editor, firstCell.getCentre().withX (startsInGap ? firstCell.getX() - 1 : firstCell.getCentreX())));
 
             for (const auto step : steps)
                 editor.mouseDrag (mouseEventAt (editor, editor.cellBounds (1, step).getCentre()));
@@ -152,13 +153,14 @@ struct StepSequencerEditingTests : juce::UnitTest
 
         expectText (dragOver ({ 32, 33, 34, 35 }), "xxxx..");
         expectText (dragOver ({ 34, 35, 36 }), "xx....");
-        expectEquals (editor.numPushes, 7); // the bars and six cells;
+        expectText (dragOver ({ 34, 35 }, true), "xxxx..");
+        expectEquals (editor.numPushes, 9); // the bars and eight cells
 
         beginTest ("a press for the ratchet editor leaves the cell as it is");
         for (const auto modifiers : { rightButton, juce::ModifierKeys::leftButtonModifier | juce::ModifierKeys::ctrlModifier })
             editor.mouseDown (mouseEventAt (editor, editor.cellBounds (1, 32).getCentre(), modifiers));
 
-        expectEquals (editor.numPushes, 7);
+        expectEquals (editor.numPushes, 9);
 
         beginTest ("the label locks, solos and plays at the row's volume");
         const auto y = editor.cellBounds (2, 40).getCentreY();

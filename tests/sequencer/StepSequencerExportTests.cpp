@@ -159,6 +159,10 @@ struct StepSequencerExportTests : juce::UnitTest
         expect (pumpMessagesUntil ([&] { return area.isReadyToDrag(); }));
         expectEquals ((int) openAudioFile (area.getPreparedFile())->lengthInSamples, 110250);
 
+        beginTest ("and keeps the file when the pattern is dragged as MIDI");
+        editor.getPanel().midiDragArea.mouseDown (mouseEventAt (editor.getPanel().midiDragArea, {}));
+        expect (area.isReadyToDrag());
+
         beginTest ("and never hands out an old pattern");
         const std::function<void()> edits[] = { [&] { editor.setTempo (140.0); },
                                                 [&] { editor.getPanel().swingSlider.setValue (10.0, juce::sendNotificationSync); },

@@ -22,8 +22,8 @@ struct StepSequencerGenerateTests : juce::UnitTest
 
     void runTest() override
     {
-        for (const auto test : { &StepSequencerGenerateTests::testTiling, &StepSequencerGenerateTests::testFirstClick, &StepSequencerGenerateTests::testLearning,
-                                 &StepSequencerGenerateTests::testShippedPatterns, &StepSequencerGenerateTests::testSets,
+        for (const auto test : { &StepSequencerGenerateTests::testTiling, &StepSequencerGenerateTests::testClearing, &StepSequencerGenerateTests::testFirstClick,
+                                 &StepSequencerGenerateTests::testLearning, &StepSequencerGenerateTests::testShippedPatterns, &StepSequencerGenerateTests::testSets,
                                  &StepSequencerGenerateTests::testRowsOfChannels })
         {
             emptyStores();
@@ -51,6 +51,18 @@ struct StepSequencerGenerateTests : juce::UnitTest
         expectEquals (row.tile (pattern), 2);
         expect (row.cells == rowFromText ("x.xx.xx.") && row.details[0].velocity == 1.0f && ! row.details[1].hasRoll());
         expect (row.details[5].rollCount == 3 && row.details[5].sourceStepCount == 3 && row.details[5].active);
+    }
+
+    void testClearing()
+    {
+        beginTest ("Clear takes the hits and their rolls, and leaves a step its velocity, pitch and pan");
+        SequencerFixture editor;
+        StepData detail;
+        detail.velocity = 0.2f;
+        detail.rollCount = 3;
+        editor.applyRollToCell (0, 4, detail);
+        editor.clearUnlockedRows();
+        expect (editor.isSequenceEmpty() && ! editor.getStepData (0, 4).hasRoll() && editor.getStepData (0, 4).velocity == 0.2f);
     }
 
     void testFirstClick()
