@@ -183,6 +183,7 @@ void SpectralSeparateDialog::analyzePatterns()
 {
     logLine ("=== ANALYZING PATTERNS ===");
     setStatus ("Analyzing patterns...");
+    enableApply (false);
     nextRequest.analyses = true;
     triggerAsyncUpdate();
 }

@@ -87,8 +87,15 @@ void PatternLibraryDialog::keepSelectionInSight()
 {
     const auto firstShown = std::find_if (patternItems_.begin(), patternItems_.end(), [] (const auto& item) { return item->isVisible(); });
 
-    if (firstShown != patternItems_.end() && ! patternItems_[(size_t) selectedPatternIndex_]->isVisible())
+    if (firstShown == patternItems_.end())
+    {
+        selectedPatternIndex_ = -1;
+        previewEngine_->setPattern (nullptr);
+    }
+    else if (selectedPatternIndex_ < 0 || ! patternItems_[(size_t) selectedPatternIndex_]->isVisible())
+    {
         selectPattern ((int) (firstShown - patternItems_.begin()));
+    }
 }
 
 const PatternSet* PatternLibraryDialog::findSet (int index) const noexcept

@@ -18,6 +18,9 @@ constexpr int maxPluginChannels = 8;
 /** A larger file may be a whole song. A worker decodes it, and the built-in sound stands in until it has. */
 constexpr juce::int64 maxBytesDecodedAtOnce = 256 * 1024;
 
+/** Who gets the last free voices: the first by value. */
+constexpr DrumCategory voiceOrder[] = { DrumCategory::Kick, DrumCategory::Snare, DrumCategory::HiHat, DrumCategory::Tom, DrumCategory::Cymbal, DrumCategory::Perc };
+
 /** In the row of the category or in one of its sub-categories. */
 bool isHit (const PatternSet& set, DrumCategory category, int step)
 {
@@ -254,7 +257,7 @@ void PatternPreviewEngine::triggerStep (int step)
 
     const std::lock_guard lock (voiceMutex_);
 
-    for (const auto category : patternSetCategories)
+    for (const auto category : voiceOrder)
     {
         if (! isHit (*set, category, step))
             continue;

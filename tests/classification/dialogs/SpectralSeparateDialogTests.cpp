@@ -90,6 +90,9 @@ struct SpectralSeparateDialogTests : juce::UnitTest
             dialog.analyzePatterns();
             settle (dialog);
             expect (findButton (dialog, "Apply").isEnabled());
+            dialog.analyzePatterns();
+            expect (! findButton (dialog, "Apply").isEnabled(), "would give the patterns of the analysis before");
+            settle (dialog);
             expectEquals (log.count ("Running spectral separation..."), 5);
 
             findWidgets<juce::ComboBox> (dialog).back()->setSelectedId (10, juce::sendNotificationSync);

@@ -170,6 +170,13 @@ struct PatternLibraryDialogTests : juce::UnitTest
         dialog.filterPatterns ({});
         expectEquals (dialog.item (57).getY(), 5700);
 
+        beginTest ("a search that finds nothing leaves nothing to use, until it is cleared");
+        dialog.filterPatterns ("no such set");
+        findButton (dialog, "Use Selected").onClick();
+        expect (dialog.takeChosenSet() == nullptr);
+        dialog.filterPatterns ({});
+        expect (dialog.getSelectedPatternIndex() == 0 && dialog.item (0).isSelected() && ! dialog.item (57).isSelected());
+
         beginTest ("another genre starts at its first set, and one without sets offers nothing");
         variation.setValue (0.5, juce::sendNotificationSync);
         dialog.selectGenre (1);

@@ -173,6 +173,19 @@ struct PatternPreviewEngineTests : juce::UnitTest
             expect (! engine.isPlaying() && engine.render()[100] == 0.0f);
         }
 
+        beginTest ("the last free voice goes to the first category by value");
+        {
+            const auto set = setOf ({ { DrumCategory::Kick, "x." }, { DrumCategory::Tom, ".x" }, { DrumCategory::Perc, ".x" } });
+            SteppedEngine engine;
+            engine.play (set, writeSound (folder.getChildFile ("silence.wav"), 5000, { silent }));
+
+            for (int hit = 0; hit < 15; ++hit)
+                engine.triggerStep (0);
+
+            engine.triggerStep (1);
+            expectWithinAbsoluteError (engine.render()[10], builtIn.getSample (DrumCategory::Tom).getSample (0, 10) * 0.5f, 1.0e-6f);
+        }
+
         beginTest ("a step lasts its share of a bar at the limited tempo, in whole milliseconds");
         for (const auto& [bpm, stepsPerBar, milliseconds] : { std::tuple { 250.0, 16, 75 }, { 30.0, 16, 250 }, { 90.0, 16, 166 }, { 100.0, 12, 200 } })
         {
