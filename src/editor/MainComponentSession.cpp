@@ -53,7 +53,10 @@ void MainComponent::loadEditSession()
         restoreEffects();
 
         if (const auto& entries = effectsSection->getEntries(); ! entries.empty())
+        {
             selectEffect (entries.front().id, entries.front().type);
+            effectsSection->scrollToStart();
+        }
 
         const auto [fadeIn, fadeOut] = sessionState.getFadePositions();
         const auto [trimStart, trimEnd] = sessionState.getTrimPositions();

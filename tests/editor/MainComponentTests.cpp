@@ -229,6 +229,17 @@ struct EditorShellTests : juce::UnitTest
         editor.entry (0).button->onClick();
         expectWithinAbsoluteError (editor.panel().getParameterValue ("mix"), 0.8f, 1.0e-6f);
         expect (editor.entry (0).button->getToggleState() && ! editor.entry (1).button->getToggleState());
+
+        beginTest ("a long chain comes back with the effect in view that the panel shows");
+        const auto viewX = [&] { return findWidgets<juce::Viewport> (editor.strip()).front()->getViewPositionX(); };
+
+        for (int i = 0; i < 10; ++i)
+            editor.add ("Delay");
+
+        expectGreaterThan (viewX(), 0);
+        editor.leave();
+        editor.open ("/tmp/kick.wav");
+        expect (viewX() == 0 && editor.panel().getParameterValue ("mix") > 0.7f);
     }
 
     void testSessions (const juce::File& presets)

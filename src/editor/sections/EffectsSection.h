@@ -53,6 +53,9 @@ public:
     /** Reports nothing. */
     void clearAllEffects();
 
+    /** A new entry has scrolled to the end. */
+    void scrollToStart() { viewport.setViewPosition (0, 0); }
+
     void showAddMenu();
     void showEffectContextMenu (const juce::String& id);
     void savePreset();
