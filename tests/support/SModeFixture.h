@@ -42,6 +42,7 @@ public:
     void loadSong (int numFrames = 4 * beat, double bpm = 120.0)
     {
         service.reset();
+        service.sourceFile = song;
         model.setStemCount (4);
         model.bpm = bpm;
 
@@ -125,6 +126,7 @@ public:
     ServiceRegistry registry; // owns the sampler
     MidiMappingService& midi = *new MidiMappingService (bus);
 
+    juce::File song = juce::File::getCurrentWorkingDirectory().getChildFile ("song.wav"); ///< That loadSong() brings.
     double clockMs = 0.0;
     std::set<int> keysDown;
     juce::StringArray dragged;

@@ -88,7 +88,7 @@ void SModePage::onStemsReady (SModeService& service)
                              resized();
                              repaint();
                          });
-    sequencerLanes.followStems (*model);
+    sequencerLanes.followStems (*model, service.sourceFile);
 
     // A lock would take this song's tempo for a transposition of the last one's.
     tempo.gridLocked = false;
@@ -109,10 +109,6 @@ void SModePage::connectModel()
         {
             leaveSession();
             stemLanes.movePlayhead (0.0);
-
-            // Their slots would fill with whatever the next song has at those indices.
-            for (auto& lane : sequencerLanes.getAll())
-                lane->clearAll();
         }
 
         sequencerLanes.invalidateRenders();

@@ -41,7 +41,7 @@ public:
     std::function<double()> nowMs = juce::Time::getMillisecondCounterHiRes;
 
     //== SModePage.cpp =============================================================
-    /** Shows the stems of the service's model, which must outlive the page. The sequencer lanes stay, emptied when the model was cleared. */
+    /** Shows the stems of the service's model, which must outlive the page. The sequencer lanes stay, emptied for another song. */
     void onStemsReady (SModeService& service);
 
     static juce::Colour getStemColour (int stemIndex);

@@ -22,9 +22,14 @@ SequencerLanes::SequencerLanes (juce::Component& parent, const PageTempo& pageTe
     wireDragArea (arrangementDragArea, nullptr);
 }
 
-void SequencerLanes::followStems (SModeSegmentModel& newModel)
+void SequencerLanes::followStems (SModeSegmentModel& newModel, const juce::File& song)
 {
     model = &newModel;
+
+    // Slots name their segments by index, and would fill with whatever another song has there.
+    if (const auto earlierSong = std::exchange (songOfSlots, song); earlierSong != juce::File() && earlierSong != song)
+        for (auto& lane : lanes)
+            lane->clearAll();
 
     for (auto& lane : lanes)
         if ((int) lane->stemDots.size() != numStems())
@@ -164,6 +169,8 @@ void SequencerLanes::loadLanesFrom (const juce::ValueTree& tree)
     for (const auto& child : tree)
         if (child.hasType ("lane"))
             states.add (parseJson (child["state"].toString()));
+
+    songOfSlots = juce::File(); // the host brings it next
 
     // New lanes, so that nothing stays of what a state doesn't hold.
     restoreLanes ({});

@@ -20,8 +20,8 @@ public:
     std::function<void (Lane&)> onAdded; ///< The moment to set its callbacks.
     std::function<void (const Lane&)> onRemoved;
 
-    /** Brings what a host restored before there were stems, and at least one lane. */
-    void followStems (SModeSegmentModel&);
+    /** Brings what a host restored before there were stems, and at least one lane. Another song than before empties the lanes. */
+    void followStems (SModeSegmentModel&, const juce::File& song);
 
     /** Null before the first stems, and when there are four already. */
     Lane* add();
@@ -55,6 +55,7 @@ private:
     juce::Component& page;
     const PageTempo& tempo;
     SModeSegmentModel* model = nullptr;
+    juce::File songOfSlots; ///< File() while it is still to come.
 
     std::vector<std::unique_ptr<Lane>> lanes, removedLanes;
     juce::Array<juce::var> pendingLaneStates;

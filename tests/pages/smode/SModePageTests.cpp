@@ -66,8 +66,13 @@ struct SModePageTests : juce::UnitTest
         f.click ("Redo");
         expect (! f.stemLane (3).isVisible());
 
-        beginTest ("a new song has all stems and empty sequencer lanes, and the switches tell what its lanes do");
+        beginTest ("the sequencer lanes wait for their song to come back");
         f.arrange (1, { f.slot (0, 0, 1) });
+        f.loadSong();
+        expect (f.lanes()[1]->slots == std::vector { f.slot (0, 0, 1) });
+
+        beginTest ("another song has all stems and empty sequencer lanes, and the switches tell what its lanes do");
+        f.song = f.song.getSiblingFile ("other.wav");
         f.click ("Free");
         expect (f.stemLane (1).freeformEnabled && ! f.stemLane (1).snapEnabled);
         f.loadSong();
