@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <tuple>
 
 namespace kv5
@@ -22,6 +24,12 @@ struct PatternSlot
     int startCell = 0;
     int cellSpan = 1;
     float baseCells = 0.0f; ///< the span at speed 1 from which a chosen speed rounded cellSpan; 0 before any choice
+
+    /** The span that a speed makes of so many cells. The lane's end cuts it. */
+    int spanAt (float newSpeed, float cellsAtSpeed1, int cellsOfLane) const noexcept
+    {
+        return std::max (1, std::min ((int) std::round (cellsAtSpeed1 / newSpeed), cellsOfLane - startCell));
+    }
 
     bool operator== (const PatternSlot& other) const noexcept
     {

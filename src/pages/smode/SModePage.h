@@ -80,6 +80,7 @@ public:
     using juce::Component::keyStateChanged;
     bool keyPressed (const juce::KeyPress&, juce::Component*) override;
     bool keyStateChanged (bool, juce::Component*) override;
+    void focusOfChildComponentChanged (FocusChangeType) override;
 
     void startTransport (double startSeconds);
     void stopTransport();

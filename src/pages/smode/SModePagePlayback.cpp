@@ -91,6 +91,13 @@ bool SModePage::keyStateChanged (bool, juce::Component*)
     return sampler != nullptr && sampler->computerKeyboardMidiEnabled && heldKeys.update();
 }
 
+/** Also for the page's own focus. What is let go in another window isn't heard here. */
+void SModePage::focusOfChildComponentChanged (FocusChangeType)
+{
+    if (! hasKeyboardFocus (true))
+        heldKeys.releaseAll();
+}
+
 //==============================================================================
 void SModePage::clickPlay (int stemIndex, int segmentIndex)
 {

@@ -32,12 +32,16 @@ namespace
         button.setEnabled (true);
     }
 
+    void addSegments (SModeSegmentModel& model, int stemIndex, const smode::Cuts& cuts)
+    {
+        for (const auto frames : cuts)
+            model.addSegment (stemIndex, frames.getStart(), frames.getEnd());
+    }
+
     void replaceSegments (SModeSegmentModel& model, int stemIndex, const smode::Cuts& cuts)
     {
         model.clearSegments (stemIndex);
-
-        for (const auto frames : cuts)
-            model.addSegment (stemIndex, frames.getStart(), frames.getEnd());
+        addSegments (model, stemIndex, cuts);
     }
 
     void assignNotesToAudibleSegments (SModeSegmentModel& model, int stemIndex, smode::NoteSupply& notes)
@@ -112,9 +116,9 @@ void SModePage::autoSegmentByTransient()
                                if (! std::exchange (awaitsTransients, false) || ! found)
                                    return;
 
+                               // To those that the user has drawn meanwhile.
                                for (size_t i = 0; i < found->size(); ++i)
-                                   if (! found->at (i).empty())
-                                       replaceSegments (*model, (int) i, found->at (i));
+                                   addSegments (*model, (int) i, found->at (i));
 
                                logDone ("Auto-segment: spectral flux transient detection (async)");
                                followNewCuts();

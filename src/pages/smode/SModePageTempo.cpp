@@ -22,14 +22,14 @@ void SModePage::runBpmDetectionOnDrumStem()
     if (model == nullptr)
         return;
 
+    showBpm (0.0);
+
     if (model->bpm > 0.0)
     {
         logLine ("BPM restored from cache: " + juce::String (model->bpm, 2));
         adoptSongTempo (model->bpm);
         return;
     }
-
-    showBpm (0.0);
 
     const auto stemIndex = smode::findDrumStem (*model);
     const auto* stem = model->getStem (stemIndex);
@@ -57,14 +57,20 @@ void SModePage::runBpmDetectionOnDrumStem()
                             });
 }
 
-/** The song has had this tempo all along, so no undo takes it away: not that of an edit made while it was detected either. */
+/** The song has had this tempo all along, so no undo takes it away: not that of an edit made while it was detected either.
+    One that the user has set meanwhile comes back by undo.
+*/
 void SModePage::adoptSongTempo (double songBpm)
 {
-    applyBpmWithoutUndo (songBpm);
+    if (tempo.bpm > 0.0)
+        applyBpm (songBpm);
+    else
+        applyBpmWithoutUndo (songBpm);
 
     for (auto* history : { &model->undoStack, &model->redoStack })
         for (auto& snapshot : *history)
-            snapshot.bpm = model->bpm;
+            if ((double) snapshot.extraState["bpm"] <= 0.0)
+                snapshot.bpm = model->bpm;
 
     sequencerLanes.invalidateRenders();
 }

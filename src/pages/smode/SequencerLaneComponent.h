@@ -130,7 +130,7 @@ private:
     void replaceSlot (int slotIndex, PatternSlot);
     void moveSlot (int slotIndex, int startCell);
     void resizeSlot (int slotIndex, int startCell, int cellSpan);
-    void changeSlotSpeed (int slotIndex, float speed);
+    void changeSlotSpeed (int slotIndex, float speed, int baseCells);
     void addCopy (PatternSlot);
 
     SModeSegmentModel& model;

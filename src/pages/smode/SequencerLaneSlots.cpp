@@ -33,7 +33,7 @@ void SequencerLaneComponent::addSlotComponent (int slotIndex)
     component.onSlotChanged = [this] (int index, const PatternSlot& slot) { replaceSlot (index, slot); };
     component.onMoved = [this] (int index, int startCell) { moveSlot (index, startCell); };
     component.onSpanChanged = [this] (int index, int startCell, int cellSpan) { resizeSlot (index, startCell, cellSpan); };
-    component.onSpeedChanged = [this] (int index, float speed) { changeSlotSpeed (index, speed); };
+    component.onSpeedChanged = [this] (int index, float speed, int baseCells) { changeSlotSpeed (index, speed, baseCells); };
     component.onCopied = [this] (int, const PatternSlot& slot) { addCopy (slot); };
 
     addChildComponent (component);
@@ -201,27 +201,21 @@ void SequencerLaneComponent::resizeSlot (int slotIndex, int startCell, int cellS
     tryToPut (slotIndex, slot);
 }
 
-void SequencerLaneComponent::changeSlotSpeed (int slotIndex, float speed)
+void SequencerLaneComponent::changeSlotSpeed (int slotIndex, float speed, int baseCells)
 {
     if (! hasSlot (slotIndex) || speed <= 0.0f)
         return;
 
     auto& slot = slots[(size_t) slotIndex];
-    const auto spanOf = [&] (float cells) { return std::max (1, std::min ((int) std::round (cells), getNumCells() - slot.startCell)); };
+    const auto span = slot.spanAt (speed, (float) baseCells, getNumCells());
 
-    // Rounding would add up from choice to choice, so the last one's start holds until another edit changes the span.
-    const auto keepsBase = slot.baseCells > 0.0f && spanOf (slot.baseCells / slot.speed) == slot.cellSpan;
-    const auto baseCells = keepsBase ? slot.baseCells : (float) slot.cellSpan * slot.speed;
-    const auto span = spanOf (baseCells / speed);
-    const auto changesNothing = span == slot.cellSpan && speed == slot.speed;
-
-    if (changesNothing || (span > slot.cellSpan && ! isFree (slot.startCell, span, slotIndex)))
+    if (speed == slot.speed || (span > slot.cellSpan && ! isFree (slot.startCell, span, slotIndex)))
         return;
 
     pushUndoOncePerEdit();
     slot.speed = speed;
     slot.cellSpan = span;
-    slot.baseCells = baseCells;
+    slot.baseCells = (float) baseCells;
     logLine ("Speed " + juce::String (speed, 2) + utf8 ("x → cellSpan=") + juce::String (span));
     buildSlotComponents();
 }

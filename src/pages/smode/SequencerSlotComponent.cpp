@@ -382,7 +382,7 @@ void SequencerSlotComponent::handleMenuResult (int itemId)
 
     if (const auto speed = findChoice (speeds, itemId))
     {
-        request (onSpeedChanged, slotIndex, *speed);
+        request (onSpeedChanged, slotIndex, *speed, getBaseCells());
     }
     else if (itemId == clearItem)
     {
@@ -393,6 +393,13 @@ void SequencerSlotComponent::handleMenuResult (int itemId)
     {
         reportChange();
     }
+}
+
+/** Rounding would add up from one chosen speed to the next, so the cells of the first stay until another edit changes the span. */
+int SequencerSlotComponent::getBaseCells() const
+{
+    const auto isKept = slot.baseCells > 0.0f && slot.spanAt (slot.speed, slot.baseCells, totalCells) == slot.cellSpan;
+    return std::max (1, (int) std::round (isKept ? slot.baseCells : (float) slot.cellSpan * slot.speed));
 }
 
 //==============================================================================

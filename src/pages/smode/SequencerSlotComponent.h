@@ -26,7 +26,7 @@ public:
     std::function<void (int slotIndex, const PatternSlot&)> onSlotChanged;
     std::function<void (int slotIndex, int startCell)> onMoved;
     std::function<void (int slotIndex, int startCell, int cellSpan)> onSpanChanged;
-    std::function<void (int slotIndex, float speed)> onSpeedChanged;
+    std::function<void (int slotIndex, float speed, int baseCells)> onSpeedChanged; ///< The cells are those at speed 1.
 
     /** The index is -1: the copy has no place in the list yet. */
     std::function<void (int slotIndex, const PatternSlot&)> onCopied;
@@ -81,6 +81,7 @@ private:
     Gesture edgeGestureAt (juce::Point<int> position) const;
     bool isDraggingEdge() const noexcept { return gesture >= Gesture::TrimStart && gesture <= Gesture::StretchRight; }
     int getStartMovedBy (int cellsMoved) const;
+    int getBaseCells() const;
     void dragEdge (int cellsMoved);
     void dragWhole (int cellsMoved);
     void dragCopy (int cellsMoved);

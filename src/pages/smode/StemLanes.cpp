@@ -71,22 +71,24 @@ void StemLanes::toggleFocus (int stemIndex)
 
 void StemLanes::remove (int stemIndex)
 {
-    removedStems.insert (stemIndex);
-    showStemLanes();
+    auto stems = removedStems;
+    stems.insert (stemIndex);
+    setRemoved (std::move (stems));
 }
 
 void StemLanes::setRemoved (std::set<int> stems)
 {
     removedStems = std::move (stems);
-    showStemLanes();
-}
 
-/** A removed stem can't keep the focus: no lane would be left. */
-void StemLanes::showStemLanes()
-{
+    // The focus ends with its lane, or none would be left. A stem that is removed already can still get it.
     if (removedStems.count (focusedStem) > 0)
         focusedStem = -1;
 
+    showStemLanes();
+}
+
+void StemLanes::showStemLanes()
+{
     for (auto& lane : lanes)
         lane->setVisible (focusedStem >= 0 ? lane->stemIndex == focusedStem : removedStems.count (lane->stemIndex) == 0);
 

@@ -66,6 +66,13 @@ struct SModePageTests : juce::UnitTest
         f.click ("Redo");
         expect (! f.stemLane (3).isVisible());
 
+        beginTest ("a removed stem is in view only while it has the focus");
+        for (const auto isFocused : { true, false })
+        {
+            f.stemLane (3).onFocusToggled (3);
+            expect (f.stemLane (3).isVisible() == isFocused && f.stemLane (0).isVisible() != isFocused);
+        }
+
         beginTest ("the sequencer lanes wait for their song to come back");
         f.arrange (1, { f.slot (0, 0, 1) });
         f.loadSong();
@@ -283,11 +290,21 @@ struct SModePageTests : juce::UnitTest
         expect (f.lanes().size() == 1 && ! f.button ("Undo").isEnabled(), "the tempo is no undo point, and no undo takes it away");
         expectWithinAbsoluteError (f.stemLane (0).tempoBpm, 128.0, 1.0);
 
+        beginTest ("a tempo that was typed meanwhile comes back by undo");
+        detectInBeats();
+        f.bpmField().setText ("90", false);
+        f.bpmField().onReturnKey();
+        expect (pumpMessagesUntil ([&] { return f.model.bpm != 90.0; }, 120000));
+        f.click ("Undo");
+        expectEquals (f.model.bpm, 90.0);
+        f.click ("Undo");
+        expectWithinAbsoluteError (f.model.bpm, 128.0, 1.0);
+
         beginTest ("a tempo found after the user has left is not the next song's");
         detectInBeats();
         f.loadSong (100, 0.0);
         expect (pumpMessagesUntil ([&] { return f.model.bpm > 0.0; }, 120000));
-        expect (f.model.bpm == 120.0 && log.count ("[SModePage] BPM detected") == 2);
+        expect (f.model.bpm == 120.0 && log.count ("[SModePage] BPM detected") == 3);
 
         f.loadSong (0, 0.0);
         expectEquals (f.bpmField().getText(), juce::String ("N/A"));

@@ -51,6 +51,13 @@ struct SModePlayingTests : juce::UnitTest
         expect (f.page->keyStateChanged (false, nullptr));
         expect (pumpMessagesUntil ([&] { return f.stemLane (3).getAnimations().empty(); }) && f.listen() == 0.0f);
 
+        beginTest ("a key that is let go in another window ends its note");
+        f.keysDown = { 'Z' };
+        expect (f.press ('z') && f.listen() > 0.0f);
+        f.page->focusOfChildComponentChanged (juce::Component::focusChangedDirectly);
+        expectEquals (f.listen(), 0.0f);
+
+        beginTest ("the voice mode goes round");
         f.click ("POLY GATE");
         expect (f.midi.mono && ! f.midi.sampleGate);
         f.click ("MONO 1SH");

@@ -83,6 +83,11 @@ struct SModeSegmentsTests : juce::UnitTest
         f.click ("Undo");
         expect (waitForButton (f) && f.segments (2).size() == 1 && ! f.button ("Redo").isEnabled());
 
+        beginTest ("a segment that is drawn while it runs stays");
+        f.click ("Auto: Transient");
+        f.model.addSegment (2, 10, 20);
+        expect (waitForButton (f) && f.segments (2).size() == 4 && f.segments (2)[0].endSample == 20);
+
         beginTest ("those of the last song only free the button");
         f.click ("Auto: Transient");
         f.loadSong();
