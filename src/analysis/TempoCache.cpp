@@ -1,5 +1,6 @@
 #include "analysis/TempoCache.h"
 #include "core/DataPaths.h"
+#include "core/Json.h"
 #include "core/SafeFiles.h"
 
 namespace kv5
@@ -71,7 +72,7 @@ std::optional<BPMResult> TempoCache::get (const juce::String& key)
     if (! file.existsAsFile())
         return {};
 
-    const auto stored = juce::JSON::parse (file);
+    const auto stored = parseJson (file);
 
     if (stored.getDynamicObject() == nullptr)
         return {};
@@ -115,8 +116,6 @@ juce::var TempoCache::resultToVar (const BPMResult& result)
     object->setProperty ("lteTooLong", result.lteTooLong);
     object->setProperty ("correctedBPM", result.correctedBPM);
     object->setProperty ("octaveCorrected", result.octaveCorrected);
-    object->setProperty ("optimalPhase", result.optimalPhase);
-    object->setProperty ("phaseConfidence", result.phaseConfidence);
     object->setProperty ("cachedAtMs", juce::Time::currentTimeMillis());
     object->setProperty ("schemaVersion", schemaVersion);
 
@@ -143,8 +142,6 @@ BPMResult TempoCache::varToResult (const juce::var& value)
     result.lteTooLong = value["lteTooLong"];
     result.correctedBPM = value["correctedBPM"];
     result.octaveCorrected = value["octaveCorrected"];
-    result.optimalPhase = value["optimalPhase"];
-    result.phaseConfidence = value["phaseConfidence"];
 
     return result;
 }

@@ -23,9 +23,7 @@ public:
     static void put (const juce::String& key, const BPMResult& result);
     static void invalidate (const juce::String& key);
 
-    /** The tempos, the phase, their confidences and the source; the onsets and the model's beats are not kept.
-        An entry without a phase gives a phaseConfidence of 0.
-    */
+    /** The tempos, their confidences and the source; the onsets, the phase and the model's beats are not kept. */
     static juce::var resultToVar (const BPMResult& result);
     static BPMResult varToResult (const juce::var& value);
 };

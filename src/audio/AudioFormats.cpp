@@ -8,11 +8,12 @@ namespace
 {
 
 constexpr unsigned int maxChannels = 64; // ambisonics of the seventh order
+constexpr double lowestRate = 1000.0;    // below any sound's; resampling from a damaged one would fill the memory
 
 bool hasPossibleFormat (const juce::AudioFormatReader& reader)
 {
     return reader.numChannels >= 1 && reader.numChannels <= maxChannels && reader.lengthInSamples >= 0
-        && reader.sampleRate >= 1.0 && reader.sampleRate <= std::numeric_limits<int>::max();
+        && reader.sampleRate >= lowestRate && reader.sampleRate <= std::numeric_limits<int>::max();
 }
 
 /** Owns a decoder and its stream, and asks the decoder for nothing beyond its length. */

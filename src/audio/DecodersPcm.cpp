@@ -97,9 +97,11 @@ WavFormat readWavFormat (const Fields& fields, juce::int64 chunkSize)
     layout.isFloat = format.codec == floatCodec;
     layout.hasUnsignedBytes = true;
 
-    // Careless programs get one of the two derived fields wrong. When both disagree, the damage is in the others.
+    // Careless programs get one of the two derived fields wrong, or leave both open. When both disagree, the damage is
+    // in the others.
     format.isConsistent = bytesPerFrame == layout.getBytesPerFrame()
-                       || bytesPerSecond == (juce::int64) layout.sampleRate * layout.getBytesPerFrame();
+                       || bytesPerSecond == (juce::int64) layout.sampleRate * layout.getBytesPerFrame()
+                       || (bytesPerFrame == 0 && bytesPerSecond == 0);
     return format;
 }
 

@@ -95,7 +95,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         EventBus bus;
         BeatAnalysisService service (bus);
 
-        beginTest ("finds tempo and phase without the model, then remembers both");
+        beginTest ("finds tempo and phase without the model, then remembers the tempo");
         const auto beats = signals::beats128();
         const auto found = service.detectBPM (beats, signals::sampleRate);
 
@@ -108,8 +108,6 @@ struct BeatAnalysisServiceTests : juce::UnitTest
 
         const auto remembered = service.detectBPM (beats, signals::sampleRate);
         expectEquals (remembered.bpm, found.bpm);
-        expectWithinAbsoluteError (remembered.optimalPhase, found.optimalPhase, 1e-12);
-        expectEquals (remembered.phaseConfidence, found.phaseConfidence);
         expect (remembered.onsetTimes.empty());
 
         beginTest ("short audio gives the default tempo");

@@ -106,14 +106,9 @@ struct TempoCacheTests : juce::UnitTest
         const auto file = TempoCache::keyToFile ("some-key");
         expect (file.loadFileAsString().startsWith ("{\r\n  \"bpm\": 93.25,\r\n  \"confidence\": 0.1"), file.loadFileAsString());
 
-        beginTest ("an entry without a phase still gives its tempo");
-        file.replaceWithText ("{ \"bpm\": 90, \"schemaVersion\": 1 }");
-        const auto withoutPhase = TempoCache::get ("some-key").value_or (BPMResult());
-        expectEquals (withoutPhase.bpm, 90.0f);
-        expect (withoutPhase.optimalPhase == 0.0 && withoutPhase.phaseConfidence == 0.0f);
-
         beginTest ("what can't be understood is a miss, and a later result replaces it");
-        for (const auto* content : { "", "{ \"bpm\": 1", "[1]", "{ \"bpm\": 90 }", "{ \"bpm\": 90, \"schemaVersion\": 2 }" })
+        for (const auto& content : juce::StringArray { "", "{ \"bpm\": 1", "[1]", "{ \"bpm\": 90 }", "{ \"bpm\": 90, \"schemaVersion\": 2 }",
+                                                       juce::String::repeatedString ("[", 1000000) })
         {
             file.replaceWithText (content);
             expect (! TempoCache::get ("some-key").has_value(), content);
