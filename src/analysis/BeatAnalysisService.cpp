@@ -64,10 +64,16 @@ static bool canDetect (const juce::AudioBuffer<float>& buffer, double sampleRate
     return false;
 }
 
-/** The remembered result of a key; the two texts are what the log line says of the request. */
-static std::optional<BPMResult> lookUp (const juce::String& key, const juce::String& requestKind, const juce::String& consequence)
+/** The remembered result of a key, unless a model has come since that knows better; the two texts are what the log line
+    says of the request.
+*/
+static std::optional<BPMResult> lookUp (const juce::String& key, bool hasBeatModel, const juce::String& requestKind, const juce::String& consequence)
 {
     auto cached = TempoCache::get (key);
+
+    if (cached && hasBeatModel && ! cached->beatThisPresent)
+        cached.reset();
+
     const auto shortKey = " (" + requestKind + "key=" + key.substring (0, 12) + utf8 ("…)");
 
     log (utf8 ("🎵 [BeatAnalysisService] tempo cache ")
@@ -94,7 +100,7 @@ void BeatAnalysisService::detectBPMAsync (const juce::AudioBuffer<float>& buffer
 
     const auto key = TempoCache::computeKey (buffer, sampleRate);
 
-    if (auto cached = lookUp (key, {}, utf8 (" — running full detection")))
+    if (auto cached = lookUp (key, beatThisDetector != nullptr, {}, utf8 (" — running full detection")))
     {
         juce::MessageManager::callAsync ([onResult = std::move (onResult), result = std::move (*cached)] { onResult (result); });
         return;
@@ -126,7 +132,7 @@ BPMResult BeatAnalysisService::detectBPM (const juce::AudioBuffer<float>& buffer
 
     const auto key = TempoCache::computeKey (buffer, sampleRate);
 
-    if (auto cached = lookUp (key, "sync, ", {}))
+    if (auto cached = lookUp (key, beatThisDetector != nullptr, "sync, ", {}))
         return *cached;
 
     const auto result = performBPMDetection (buffer.getReadPointer (0), buffer.getNumSamples(), sampleRate);

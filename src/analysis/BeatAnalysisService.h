@@ -15,7 +15,8 @@ struct ODFLoopResult;
 
 /** Finds the tempo, the beat phase and the loops of a buffer of audio.
 
-    Every request is looked up in the TempoCache first. The beat-tracking model takes part when its file is there.
+    Every request is looked up in the TempoCache first. The beat-tracking model takes part when its file is there, and
+    what was detected without it doesn't count then.
     Only the first channel of a buffer is analysed. Instances may work at the same time on threads of their own.
 */
 class BeatAnalysisService : public IService

@@ -47,7 +47,10 @@ struct BPMResult
     double optimalPhase = 0.0;
     float phaseConfidence = 0.0f;
 
-    /** The beat-tracking model's answer. The times are there only when its tempo became bpm. */
+    /** Whether there was a beat-tracking model to ask. */
+    bool beatThisPresent = false;
+
+    /** Its answer. The times are there only when its tempo became bpm. */
     double beatThisBPM = 0.0;
     double beatThisConfidence = 0.0;
     bool beatThisUsed = false;

@@ -333,6 +333,7 @@ BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int nu
     log (utf8 ("🎵 [BeatAnalysisService] Samples: ") + juce::String (numSamples) + ", SampleRate: " + juce::String (sampleRate));
 
     BPMResult result;
+    result.beatThisPresent = beatThisDetector != nullptr;
 
     if (const auto seconds = numSamples / sampleRate; seconds < 2.0)
     {

@@ -119,6 +119,9 @@ juce::var TempoCache::resultToVar (const BPMResult& result)
     object->setProperty ("cachedAtMs", juce::Time::currentTimeMillis());
     object->setProperty ("schemaVersion", schemaVersion);
 
+    if (result.beatThisPresent)
+        object->setProperty ("beatModel", result.beatThisUsed);
+
     return value;
 }
 
@@ -142,6 +145,8 @@ BPMResult TempoCache::varToResult (const juce::var& value)
     result.lteTooLong = value["lteTooLong"];
     result.correctedBPM = value["correctedBPM"];
     result.octaveCorrected = value["octaveCorrected"];
+    result.beatThisPresent = value.hasProperty ("beatModel");
+    result.beatThisUsed = value["beatModel"];
 
     return result;
 }

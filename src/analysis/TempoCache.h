@@ -23,7 +23,9 @@ public:
     static void put (const juce::String& key, const BPMResult& result);
     static void invalidate (const juce::String& key);
 
-    /** The tempos, their confidences and the source; the onsets, the phase and the model's beats are not kept. */
+    /** The tempos, their confidences and the source, and whether the beat model was there and chose the tempo. The
+        onsets, the phase and the model's beats are not kept.
+    */
     static juce::var resultToVar (const BPMResult& result);
     static BPMResult varToResult (const juce::var& value);
 };

@@ -169,7 +169,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
     /** Clicks at 120 BPM with a stronger one every other second, which the small model takes for downbeats. */
     void testModel (EventBus& bus)
     {
-        beginTest ("a confident beat model replaces the tempo");
+        beginTest ("a confident beat model replaces the tempo, also one that is remembered from before there was a model");
         const auto installed = DataPaths::getUserDataDirectory().getChildFile ("models/beat_this.onnx");
         installed.getParentDirectory().createDirectory();
         expect (testData ("models/beat_this.onnx").copyFileTo (installed));
@@ -181,6 +181,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
             clicks.setSample (0, 22050 * beat, beat % 4 == 0 ? 1.0f : 0.5f);
 
         BeatAnalysisService service (bus);
+        expect (! service.detectBPM (clicks, 44100.0).beatThisUsed);
         service.initialise();
         const auto result = service.detectBPM (clicks, 44100.0);
 
@@ -189,6 +190,9 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         expectEquals ((int) result.beatThisBeats.size(), 120);
         expectEquals ((int) result.beatThisDownbeats.size(), 30);
         expect (result.detectorSource.isNotEmpty());
+
+        const auto remembered = service.detectBPM (clicks, 44100.0);
+        expect (remembered.bpm == result.bpm && remembered.beatThisUsed && remembered.beatThisBeats.empty());
 
         beginTest ("the phase belongs to the model's tempo where that differs");
         juce::AudioBuffer<float> slowClicks (1, 30 * 44100);

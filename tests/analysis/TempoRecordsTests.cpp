@@ -86,6 +86,7 @@ struct TempoCacheTests : juce::UnitTest
         result.octaveCorrected = true;
         result.ioiBPM = 93.5f;
         result.onsetTimes = { 0.5 };
+        result.beatThisPresent = true;
         TempoCache::put ("some-key", result);
 
         const auto restored = TempoCache::get ("some-key");
@@ -101,6 +102,7 @@ struct TempoCacheTests : juce::UnitTest
             expect (restored->octaveCorrected);
             expectEquals (restored->ioiBPM, 0.0f);
             expect (restored->onsetTimes.empty());
+            expect (restored->beatThisPresent && ! restored->beatThisUsed);
         }
 
         const auto file = TempoCache::keyToFile ("some-key");
