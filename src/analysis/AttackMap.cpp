@@ -34,6 +34,8 @@ constexpr double roundingSeconds = 0.003; // by which a round tempo may move the
 /** The steepest are enough to fit a tempo by; with all of them the cost would grow with the square of the length. */
 constexpr size_t mostRisesForTempo = 4096;
 
+constexpr double repetitionStepSeconds = 0.02;
+
 constexpr double nearlyAsWell = 0.7, sameTempoShare = 0.9; // of how well a part's hits coincide at its own tempo
 constexpr double farAboveChance = 3.0;
 
@@ -253,6 +255,22 @@ bool AttackMap::keepsTimeWith (const AttackMap& part, double bpm, double partBpm
     // A sparse passage of a busy song has only a few of its hits, but at its tempo and in their places.
     const auto byChance = (double) (binsPerWindow * binsPerWindow) / (double) whole.size();
     return overlap (along, along) >= sameTempoShare * withItself && withWhole >= farAboveChance * byChance;
+}
+
+double AttackMap::getRepetition (double seconds) const
+{
+    std::vector<float> steps ((size_t) (span.getEnd() / repetitionStepSeconds) + 1);
+
+    for (const auto& rise : rises)
+        steps[(size_t) (rise.seconds / repetitionStepSeconds)] += rise.amount;
+
+    const auto lag = juce::roundToInt (seconds / repetitionStepSeconds);
+
+    if (rises.empty() || (size_t) (2 * lag) > steps.size())
+        return 0.0;
+
+    const std::vector<float> later (steps.begin() + lag, steps.end());
+    return overlap (later, steps) / overlap (steps, steps) * (double) steps.size() / (double) later.size();
 }
 
 //==============================================================================

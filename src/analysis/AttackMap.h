@@ -31,6 +31,11 @@ public:
     */
     std::optional<double> findDownbeat (double bpm) const;
 
+    /** How much of the hits comes again after so many seconds: about 1 for all. 0 where the recording is less than twice
+        as long, which is too little to tell.
+    */
+    double getRepetition (double seconds) const;
+
     /** Whether the hits of a part, which fits partBpm best, fall where those of the whole recording do at its tempo. */
     bool keepsTimeWith (const AttackMap& part, double bpm, double partBpm) const;
 

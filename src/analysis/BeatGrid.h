@@ -24,6 +24,9 @@ struct BPMResult
     /** Names the rule that chose bpm. */
     juce::String detectorSource;
 
+    /** True where nothing had an answer and bpm only holds the place of one. */
+    bool isPlaceholder() const { return detectorSource == "Default" && ! beatThisUsed; }
+
     float lteBPM = 0.0f;
     float lteScore = 0.0f;
     bool lteDetectedAsLoop = false;

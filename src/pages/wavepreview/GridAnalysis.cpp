@@ -19,6 +19,16 @@ constexpr double barShortfall = 0.1;
 // Shares of a tempo: how far a detector may be off, and how far a drummer strays within a song.
 constexpr double detectorsReach = 0.01, drummersReach = 0.03;
 
+constexpr double barSecondsAtOneBpm = 240.0; // of four beats
+constexpr double slowestDrumsBpm = 87.75;    // of the octave in which drums play
+constexpr double doubtfulBpm = 140.0;        // what is heard above may be the double
+constexpr double clearlyMore = 1.05;
+
+// A file of this length was mostly cut to one, two or four bars.
+constexpr juce::Range<double> usualCutSeconds (1.4, 11.0);
+constexpr double threeBarsTolerance = 0.1;  // in bars
+constexpr double singleHitRepetition = 0.1; // what its decay repeats of itself
+
 constexpr int phraseBars = 4; // what the loop detector compares
 constexpr int longestLoopBars = 2 * phraseBars;
 
@@ -45,8 +55,7 @@ struct Bars
 
 std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const AttackMap& attacks)
 {
-    // Where no detector has an answer, the result's tempo is only the default.
-    if (detected.detectorSource.startsWith ("Default") && ! (detected.dwtBPM > 0.0f))
+    if (detected.isPlaceholder())
         return {};
 
     const TempoFinding::Offer heard[] { { "Best", detected.bpm }, { "Wavelet", detected.dwtBPM }, { "Onsets", detected.ioiBPM }, { "Model", detected.beatThisBPM } };
@@ -57,6 +66,51 @@ std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const Att
             offers.push_back ({ detector, attacks.fitTempo (bpm, detectorsReach) });
 
     return offers;
+}
+
+double foldIntoDrumsOctave (double bpm)
+{
+    return bpm / std::exp2 (std::floor (std::log2 (bpm / slowestDrumsBpm)));
+}
+
+/** The tempo at which the whole file is one, two or four bars, if its hits keep time with that. */
+std::optional<double> findTempoOfCut (double seconds, const AttackMap& attacks, std::optional<double> heardBpm)
+{
+    const auto isThreeBars = heardBpm && std::abs (seconds * *heardBpm / barSecondsAtOneBpm - 3.0) < threeBarsTolerance;
+
+    if (! usualCutSeconds.contains (seconds) || isThreeBars)
+        return {};
+
+    const auto bpm = foldIntoDrumsOctave (barSecondsAtOneBpm / seconds);
+
+    if (heardBpm && std::abs (*heardBpm / bpm - 1.0) < detectorsReach)
+        return attacks.fitTempo (bpm, detectorsReach); // some files end a few milliseconds late
+
+    const auto keepsTime = heardBpm ? attacks.keepsTimeWith (attacks, bpm, *heardBpm) : attacks.getRepetition (60.0 / bpm) > singleHitRepetition;
+    return keepsTime ? std::optional (bpm) : std::nullopt;
+}
+
+/** Whether the hits want bars twice as long as this tempo makes them. */
+bool isDouble (double bpm, const AttackMap& attacks)
+{
+    const auto bar = barSecondsAtOneBpm / bpm;
+    return bpm > doubtfulBpm && attacks.getRepetition (2.0 * bar) > clearlyMore * attacks.getRepetition (bar);
+}
+
+/** The tempo to cut by: the detectors often hear half or double of it, and in a bar or two hardly any. */
+std::optional<double> settleTempo (const TempoFinding& finding)
+{
+    const auto& attacks = *finding.attacks;
+    const auto seconds = finding.grid.audioLength;
+
+    if (finding.offers.empty())
+        return findTempoOfCut (seconds, attacks, {});
+
+    if (finding.detected.beatThisUsed)
+        return finding.offers.front().bpm;
+
+    const auto bpm = foldIntoDrumsOctave (finding.offers.front().bpm);
+    return findTempoOfCut (seconds, attacks, bpm).value_or (isDouble (bpm, attacks) ? bpm / 2.0 : bpm);
 }
 
 /** What the detector makes of a span that begins on a bar line, in whole bars. */
@@ -171,8 +225,16 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
     grid.bpmResult = detected;
     grid.audioLength = audio.getSeconds();
 
-    if (! finding.offers.empty())
-        grid.bpmResult.bpm = (float) finding.offers.front().bpm;
+    if (const auto bpm = settleTempo (finding))
+    {
+        grid.bpmResult.bpm = (float) *bpm;
+
+        if (finding.offers.empty())
+        {
+            grid.bpmResult.detectorSource = "Length";
+            finding.offers.push_back ({ "Best", *bpm });
+        }
+    }
 
     const auto hasOdf = ! detected.odf.empty();
     const auto odf = hasOdf ? BeatAnalysisService::detectLoopsFromODF (detected, audio.getBuffer(), audio.getSampleRate(), grid.beatsPerBar)

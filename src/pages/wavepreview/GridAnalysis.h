@@ -22,7 +22,9 @@ struct TempoFinding
         double bpm; ///< Fitted to the attacks.
     };
 
-    /** The best tempo, then that of each detector with an answer. Empty when none had one. */
+    /** The best tempo, then that of each detector with an answer. Where none had one, only what the length tells, if
+        anything. The grid may be at half or double the best.
+    */
     std::vector<Offer> offers;
 
     /** The tempo of the onset function where the result had one and it was trusted, else 0. */

@@ -108,6 +108,7 @@ struct SlicePlanTests : juce::UnitTest
         testPhase();
         testLoopsOfSongs();
         testTempoOfSongs();
+        testOctaves();
         testDownbeatOfSongs();
         testParts();
     }
@@ -309,6 +310,42 @@ struct SlicePlanTests : juce::UnitTest
             expectWithinAbsoluteError ((double) finding.grid.bpmResult.bpm, bpm, isRound ? 0.0 : 0.002);
             expectEquals (juce::String (finding.offers.at (1).detector), juce::String ("Onsets"));
             expectWithinAbsoluteError (finding.offers.at (1).bpm, bpm / 2.0, 0.002);
+        }
+    }
+
+    void testOctaves()
+    {
+        beginTest ("drums play in one octave, a short file is whole bars, a slow bar is known by its repetition, and the beat model is believed");
+        const struct
+        {
+            const char* form;
+            double bpm, heardBpm; ///< Nothing is heard at 0.
+            bool heardByModel;
+            double settledBpm;
+        } cases[] {
+            { "xxxxxxxxxxxx", 117.0, 58.5, false, 117.0 },
+            { "xxxxxxxxxxxx", 95.0, 190.0, false, 95.0 },
+            { "xxxxxxxxxxxx", 117.0, 58.5, true, 58.5 },
+            { "pppppppppppp", 75.0, 150.0, false, 75.0 },
+            { "xx", 117.0, 97.0, false, 117.0 },
+            { "x", 140.0, 0.0, false, 140.0 },
+            { "xxx", 117.0, 117.0, false, 117.0 }, // not four bars at 156
+            { "-", 140.0, 0.0, false, 120.0 }, // the place-holder
+        };
+
+        for (const auto& row : cases)
+        {
+            BPMResult heard;
+            heard.beatThisUsed = row.heardByModel;
+
+            if (row.heardBpm > 0.0)
+                heard.bpm = (float) row.heardBpm;
+            else
+                heard.detectorSource = "Default";
+
+            const auto finding = layGrid (heard, play ({ row.form, row.bpm }));
+            expectWithinAbsoluteError ((double) finding.grid.bpmResult.bpm, row.settledBpm, 0.01, row.form);
+            expect (finding.offers.empty() == (row.settledBpm == 120.0), row.form);
         }
     }
 
