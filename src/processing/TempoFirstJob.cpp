@@ -12,7 +12,6 @@ namespace kv5
 namespace
 {
 
-constexpr double minSliceSeconds = 0.05;
 constexpr int estimatedLoopBars = 4;
 constexpr int estimatedBeatsPerBar = 4;
 
@@ -55,21 +54,18 @@ void cutGridLoops (const BeatGridInfo& grid, SegmentWriter& writer)
     log ("✅ [LoopSlicer] Slicing complete! ", juce::String (writer.getFiles().size()) + " loops from WavePreviewPage (source of truth)");
 }
 
-/** Cuts from each position to the next, the last one to the end, and returns how many files stand. */
-int cutBetween (const std::vector<juce::int64>& positions, juce::int64 minSamples, SegmentWriter& writer,
-                const std::function<juce::String (int number, juce::int64 numSamples)>& nameOf)
+/** Cuts from each boundary to the next, the last one to the end. */
+void cutLoopsBetween (const std::vector<juce::int64>& boundaries, double barSamples, float bpm, SegmentWriter& writer)
 {
-    const auto numBefore = writer.getFiles().size();
-
-    for (size_t i = 0; i < positions.size(); ++i)
+    for (size_t i = 0; i < boundaries.size(); ++i)
     {
-        const auto segment = writer.between (positions[i], i + 1 < positions.size() ? positions[i + 1] : writer.getNumSamples());
+        const auto segment = writer.between (boundaries[i], i + 1 < boundaries.size() ? boundaries[i + 1] : writer.getNumSamples());
+        const auto numBars = juce::roundToInt ((double) (segment.end - segment.start) / barSamples);
+        const auto name = loopFileName ((int) i + 1, juce::jmax (1, numBars), bpm);
 
-        if (segment.isInside && segment.end - segment.start >= minSamples)
-            writer.write (segment, nameOf ((int) i + 1, segment.end - segment.start));
+        if (writer.write (segment, name))
+            log ("✅ [LoopSlicer] Saved LOOP: ", name);
     }
-
-    return writer.getFiles().size() - numBefore;
 }
 
 /** Returns 0 when the recording has no tempo. */
@@ -108,7 +104,9 @@ void ProcessingCoordinatorService::processTempoFirst (const juce::File& input)
     log ("🎵 [ProcessingCoordinator] === TEMPO-FIRST PIPELINE (Slice-Based BPM) ===");
     log ("🎵 [ProcessingCoordinator] Input: ", input.getFileName());
 
-    if (jobGrid)
+    const auto hasTempo = jobGrid && ! jobGrid->bpmResult.isPlaceholder();
+
+    if (hasTempo)
     {
         log ("✅ [ProcessingCoordinator] Using beat grid from WavePreviewPage (source of truth)");
         log ("🎵 [ProcessingCoordinator] Pre-computed BPM: ", juce::String (jobGrid->bpmResult.bpm, 2));
@@ -124,7 +122,7 @@ void ProcessingCoordinatorService::processTempoFirst (const juce::File& input)
     if (! hits)
         return;
 
-    const auto loops = jobGrid ? cutLoopsOfGrid (input, hits->outputDir) : cutEstimatedLoops (input, hits->outputDir);
+    const auto loops = hasTempo ? cutLoopsOfGrid (input, hits->outputDir) : cutEstimatedLoops (input, hits->outputDir);
 
     if (! loops)
         return;
@@ -202,20 +200,10 @@ std::optional<ProcessingCoordinatorService::TempoAndLoops> ProcessingCoordinator
     SegmentWriter writer (*audio, folder);
 
     log ("🔄 [LoopSlicer] === SLICING 4-BAR LOOPS ===");
-    const auto barSamples = estimatedBeatsPerBar * 60.0 / bpm * audio->sampleRate;
-    const auto numLoops = cutBetween (found.loopBoundaries, (juce::int64) (barSamples / 2.0) + 1, writer, [&] (int number, juce::int64 numSamples)
-                                      { return loopFileName (number, juce::roundToInt ((double) numSamples / barSamples), bpm); });
-
-    for (const auto& file : writer.getFiles())
-        log ("✅ [LoopSlicer] Saved LOOP: ", file.getFileName());
-
-    log ("🔄 [LoopSlicer] === SLICING INDIVIDUAL SAMPLES ===");
-    const auto numSlices = cutBetween (found.sampleOnsets, (juce::int64) (audio->sampleRate * minSliceSeconds), writer,
-                                       [] (int number, juce::int64) { return juce::String::formatted ("slice_%04d.wav", number); });
+    cutLoopsBetween (found.loopBoundaries, estimatedBeatsPerBar * 60.0 / bpm * audio->sampleRate, bpm, writer);
 
     log ("✅ [LoopSlicer] Slicing complete!");
-    log ("✅ [LoopSlicer] LOOPS: ", juce::String (numLoops) + " x 4-bar loops (WHITE in browser)");
-    log ("✅ [LoopSlicer] SAMPLES: ", juce::String (numSlices) + " drum hits (colored by type)");
+    log ("✅ [LoopSlicer] LOOPS: ", juce::String (writer.getFiles().size()) + " x 4-bar loops (WHITE in browser)");
     return TempoAndLoops { bpm, writer.getFiles() };
 }
 

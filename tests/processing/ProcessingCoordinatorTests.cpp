@@ -156,19 +156,19 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expectEquals (juce::File (result["outputDir"].toString()).getNumberOfChildFiles (juce::File::findFiles, "sample_*.wav"), result["outputs"].size());
         }
 
-        beginTest ("without a grid the tempo is estimated, and loops and hits are cut by it");
+        beginTest ("with a grid that only holds a place the tempo is estimated, all is cut into loops by it, and every hit comes once");
         {
-            const auto song = writeInput (folder, 20.0);
-            const auto result = fixture.run (song, 3);
+            const auto song = writeInput (folder, 17.4);
+            auto grid = gridWithLoop (97.5f);
+            grid.bpmResult.detectorSource = "Default";
+            const auto result = fixture.run (song, 3, grid);
             expectWithinAbsoluteError ((double) result["bpm"], 120.0, 0.5);
             expectEquals (fixture.percents.joinIntoString (" "), juce::String ("5 10 85 75 80 90 100"));
+
             const juce::File output (result["outputDir"].toString());
-            expectGreaterOrEqual (output.getNumberOfChildFiles (juce::File::findFiles, "LOOP_*_4bar_*bpm.wav"), 1);
-            expectGreaterOrEqual (output.getNumberOfChildFiles (juce::File::findFiles, "slice_*.wav"), 8);
-
-            for (const auto& loop : output.findChildFiles (juce::File::findFiles, false, "LOOP_*"))
-                expect (loop.getFileName().contains ("_" + juce::String (juce::roundToInt (lengthOf (loop) / 88200.0)) + "bar_"), loop.getFileName());
-
+            const auto count = [&output] (const char* names) { return output.getNumberOfChildFiles (juce::File::findFiles, names); };
+            expect (count ("LOOP_*_4bar_*bpm.wav") == 2 && count ("LOOP_003_1bar_*bpm.wav") == 1);
+            expectEquals (count ("sample_*.wav") + 3, result["outputs"].size());
             writeInput (folder, 4.0);
         }
 

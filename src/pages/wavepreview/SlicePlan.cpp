@@ -82,7 +82,7 @@ void SlicePlan::setTempo (double bpm)
         return;
 
     isSetByHand = true;
-    takeTempo (bpm);
+    takeChosenTempo (bpm);
 }
 
 void SlicePlan::chooseTempo (double bpm)
@@ -93,7 +93,7 @@ void SlicePlan::chooseTempo (double bpm)
     wholeFileBpm = bpm;
     isSetByHand = followsPart = false;
     fitIsStale = true;
-    takeTempo (bpm);
+    takeChosenTempo (bpm);
 }
 
 void SlicePlan::scaleTempo (double factor)
@@ -104,7 +104,7 @@ void SlicePlan::scaleTempo (double factor)
     // Before the detection there is no fit to keep.
     isSetByHand = isSetByHand || attacks == nullptr;
     wholeFileBpm *= factor;
-    takeTempo (beatGrid_.bpmResult.bpm * factor);
+    takeChosenTempo (beatGrid_.bpmResult.bpm * factor);
 }
 
 void SlicePlan::setBeatsPerBar (int numBeats)
@@ -149,6 +149,12 @@ void SlicePlan::setLoops (std::vector<LoopBoundary> loops)
 {
     beatGrid_.loops = std::move (loops);
     loopsAreStale = false;
+}
+
+void SlicePlan::takeChosenTempo (double bpm)
+{
+    beatGrid_.bpmResult.detectorSource = "Manual";
+    takeTempo (bpm);
 }
 
 void SlicePlan::takeTempo (double bpm)

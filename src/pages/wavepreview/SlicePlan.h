@@ -94,6 +94,7 @@ public:
 
 private:
     bool isFittedFreely() const noexcept { return ! isSetByHand && ! keepsDownbeat; }
+    void takeChosenTempo (double bpm);
     void takeTempo (double bpm);
     void fitDownbeat();
     void gridChanged();

@@ -184,6 +184,22 @@ struct SlicePlanTests : juce::UnitTest
         plan.setDownbeat (0.1);
         plan.setBeatsPerBar (3);
         expect (plan.getGrid().bpmResult.bpm == 240.0f && plan.getGrid().downbeatTime == 0.5 && plan.getGrid().beatsPerBar == 4);
+
+        beginTest ("a place-holder becomes a tempo when the user sets or chooses one");
+        const std::function<void (SlicePlan&)> choices[] { [] (SlicePlan& p) { p.setTempo (120.0); },
+                                                           [] (SlicePlan& p) { p.chooseTempo (120.0); },
+                                                           [] (SlicePlan& p) { p.scaleTempo (0.5); } };
+
+        for (const auto& choose : choices)
+        {
+            TempoFinding nothing;
+            nothing.grid.bpmResult.detectorSource = "Default";
+            plan = {};
+            plan.adopt (nothing);
+            expect (plan.getGrid().bpmResult.isPlaceholder());
+            choose (plan);
+            expect (! plan.getGrid().bpmResult.isPlaceholder());
+        }
     }
 
     void testAnalysis()
