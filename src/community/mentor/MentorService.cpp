@@ -208,9 +208,8 @@ void MentorService::loadCompletedFromPrefs()
         });
 
     logLine ("raw value: '" + stored + "'");
-    const auto ids = juce::StringArray::fromTokens (stored, " ", {});
-    completedLessons = { ids.begin(), ids.end() };
-    completedLessons.erase (juce::String());
+    completedLessons.clear();
+    addCompletedLessons (stored);
 
     if (stored.isEmpty())
     {
@@ -220,6 +219,13 @@ void MentorService::loadCompletedFromPrefs()
 
     logLine ("loaded completed count: " + juce::String (completedLessons.size()));
     logLine ("=== loadCompletedFromPrefs END ===");
+}
+
+void MentorService::addCompletedLessons (const juce::String& stored)
+{
+    const auto ids = juce::StringArray::fromTokens (stored, " ", {});
+    completedLessons.insert (ids.begin(), ids.end());
+    completedLessons.erase (juce::String());
 }
 
 void MentorService::loadLanguageFromPrefs()
@@ -241,20 +247,22 @@ void MentorService::loadLanguageFromPrefs()
         });
 }
 
-void MentorService::saveCompletedToPrefs() const
+void MentorService::saveCompletedToPrefs()
 {
     logLine ("=== saveCompletedToPrefs START ===");
-    juce::StringArray ids;
-
-    for (const auto& id : completedLessons)
-        ids.add (id);
-
-    const auto joined = ids.joinIntoString (" ");
+    juce::String joined;
 
     const auto saved = withAppSettings (
-        [&joined] (juce::PropertiesFile& settings)
+        [this, &joined] (juce::PropertiesFile& settings)
         {
             logLine ("prefs file: " + settings.getFile().getFullPathName());
+            addCompletedLessons (settings.getValue (completedLessonsKey)); // another running program may have added some
+            juce::StringArray ids;
+
+            for (const auto& id : completedLessons)
+                ids.add (id);
+
+            joined = ids.joinIntoString (" ");
             settings.setValue (completedLessonsKey, joined);
         });
 

@@ -72,8 +72,9 @@ private:
 
     void loadFromBinaryData();
     void loadCompletedFromPrefs();
+    void addCompletedLessons (const juce::String& stored);
     void loadLanguageFromPrefs();
-    void saveCompletedToPrefs() const;
+    void saveCompletedToPrefs();
     void saveLanguageToPrefs() const;
 
     EventBus& bus;

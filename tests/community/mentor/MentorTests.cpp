@@ -122,6 +122,14 @@ struct MentorServiceTests : juce::UnitTest
             expectEquals (storedSetting ("mentor.completedLessons"), juce::String ("fullsong_intro gs_tour retired"));
         }
 
+        beginTest ("keeps what another running program has completed meanwhile");
+        {
+            Tutorials untouched;
+            withAppSettings ([] (auto& settings) { settings.setValue ("mentor.completedLessons", "gs_tour"); });
+            untouched.service.shutdown();
+            expectEquals (storedSetting ("mentor.completedLessons"), juce::String ("gs_tour"));
+        }
+
         beginTest ("speaks the stored language, with English for what has no Spanish");
         {
             Tutorials t ("", "es");
