@@ -137,11 +137,11 @@ void SampleBrowserPage::moveSamplesToFolder (const std::vector<int>& indices, co
         showMessage (juce::MessageBoxIconType::InfoIcon, "Move Complete",
                      report.numFailed > 0 ? moved + ". " + juce::String (report.numFailed) + " error(s) occurred."
                                           : moved + " to " + destination.getFileName());
-        clearSelection();
         rebuildGrid();
     };
 
     moveInBackground ([samples = getFilesAt (indices), destination] { return moveIntoFolder (samples, destination); }, onMoved);
+    clearSelection(); // now, because the user may tick other samples before the move has ended
 }
 
 //==============================================================================

@@ -30,7 +30,7 @@ struct SampleBrowserTransferTests : juce::UnitTest
 
     void testMoves()
     {
-        beginTest ("a move tells its errors, and the moved samples stay listed with their categories");
+        beginTest ("a move tells its errors, the moved samples stay listed with their categories, and later ticks stay");
         BrowserFixture f;
         auto& page = *f.page;
         const auto files = writeFiles (f.folder.get(), { "a.wav=a", "b.wav=b", "c.wav=c", "d.wav=d", "e.wav=e", "Kicks/a.wav=old" });
@@ -43,11 +43,12 @@ struct SampleBrowserTransferTests : juce::UnitTest
         page.moveSelectedSamplesToFolder();
         expectText (page.chooserTitle, "Move 3 Samples to Folder...");
         page.answerChooser (kicks);
+        page.selectRange (2, 2);
         f.finishWork();
         expectText (page.messages.back().text, "Moved 2 sample(s). 1 error(s) occurred.");
         expectText (f.namesOnPage(), "a_1.wav b.wav c.wav");
         expectText (manualPaths (f), "Kicks/a_1.wav");
-        expect (page.pages_.selectedIndices_.empty());
+        expect (page.pages_.selectedIndices_ == std::set { 2 });
 
         beginTest ("when the listing changes under the open chooser, no other file is moved");
         f.show ({ files[3], files[4] });
