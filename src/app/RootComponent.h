@@ -110,6 +110,14 @@ private:
         const juce::StringArray pageNames { "Initial", "Preview", "Processing", "Browser", "Editor", "Engine Lab", "JUCE Editor", "Community", "Chat", "S-Mode", "Mentor" };
     };
 
+    /** What goes on in the background: at most one of each, all three at the same time. */
+    enum class Work
+    {
+        songs,  ///< The drums of one song or of a batch are being separated.
+        stems,  ///< A song is being separated for S-Mode.
+        slicing ///< The coordinator has a job, of one file or of a batch.
+    };
+
     // Construction and layout (RootComponent.cpp)
     void addPages();
     std::unique_ptr<juce::Component> createMentorPage();
@@ -146,7 +154,7 @@ private:
     void refuseSongs (const juce::String& which);
 
     // Processing: a prepared selection becomes a job, and its slices go to the browser
-    void resetProcessingPage (const juce::File& file, ProcessingMode mode);
+    void resetProcessingPage (Work work, const juce::File& file, ProcessingMode mode);
     void showStatus (const juce::String& text);
     void processSelection (const juce::File& exportedFile);
     void subscribeProcessing();
@@ -246,6 +254,7 @@ private:
 
     bool separationDone_ = false;   // for what the start page took last, so that slices of it count as drums too
     bool previewIsDrumStem_ = true; // else it is a song that is yet to be separated
+    Work shownWork_ = Work::slicing; // the one whose file the processing page names, and whose progress it shows
     int numUnansweredJobs_ = 0;     // of single files
     std::optional<Liveness> earlyBrowser_; // from the end of a job's search for hits to the job's own end
 

@@ -27,11 +27,17 @@ void RootComponent::connectBatches()
 {
     batchSeparation_.onSongStarted = [this] (const juce::File& song, int number, int numSongs)
     {
+        if (shownWork_ != Work::songs)
+            return;
+
         showBatchPosition (song, number, numSongs);
         showStatus ("Preparing audio for separation...");
     };
     batchSeparation_.onProgress = [this] (int percent, const juce::String& status)
     {
+        if (shownWork_ != Work::songs)
+            return;
+
         processing_.setProgress (percent);
         showStatus (status);
     };
@@ -39,6 +45,9 @@ void RootComponent::connectBatches()
 
     batchProcessing_.onItemStarted = [this] (const BatchProcessing::Item& item, int number, int numItems)
     {
+        if (shownWork_ != Work::slicing)
+            return;
+
         showBatchPosition (item.job.input, number, numItems);
         showStatus ("Slicing " + item.songName + "...");
         processing_.setProgress (0.0);
@@ -94,7 +103,7 @@ void RootComponent::startBatchSeparation (const std::vector<juce::File>& songs)
         return;
     }
 
-    resetProcessingPage (songs.front(), ProcessingMode::FullSong);
+    resetProcessingPage (Work::songs, songs.front(), ProcessingMode::FullSong);
     switchTo (processingPage);
     batchSeparation_.start (songs);
 }
@@ -136,7 +145,7 @@ void RootComponent::processBatch (const std::vector<WavePreviewPage::BatchExport
     std::vector<BatchProcessing::Item> items;
     std::transform (exported.begin(), exported.end(), std::back_inserter (items), toBatchItem);
 
-    resetProcessingPage (items.front().job.input, items.front().job.mode);
+    resetProcessingPage (Work::slicing, items.front().job.input, items.front().job.mode);
     switchTo (processingPage);
     batchProcessing_.start (std::move (items));
 }

@@ -15,9 +15,10 @@ static constexpr TaggedLog logSlicer { "[UI] ???? " };
 /** From the end of the search for hits to the browser, which may thus show while the slices are being written. */
 static constexpr int earlyBrowserDelayMs = 1000;
 
-void RootComponent::resetProcessingPage (const juce::File& file, ProcessingMode mode)
+void RootComponent::resetProcessingPage (Work work, const juce::File& file, ProcessingMode mode)
 {
     earlyBrowser_.reset();
+    shownWork_ = work;
     processing_.resetForNewJob();
     processing_.inputFile = file;
     processing_.jobMode = (int) mode;
@@ -50,7 +51,7 @@ void RootComponent::processSelection (const juce::File& exportedFile)
     selection.speed = preview_.getSpeed();
     const auto job = planJob (selection);
 
-    resetProcessingPage (exportedFile, job.mode);
+    resetProcessingPage (Work::slicing, exportedFile, job.mode);
     processing_.beatGrid = selection.grid;
     processing_.slicePoints = job.slicePoints;
     juce::Logger::writeToLog (utf8 ("🎵 [TEMPO] Transferred beat grid from WavePreviewPage to ProcessingPage"));
@@ -71,7 +72,7 @@ void RootComponent::subscribeProcessing()
 
 void RootComponent::handleJobProgress (const juce::var& payload)
 {
-    if (! payload.hasProperty ("pct"))
+    if (shownWork_ != Work::slicing || ! payload.hasProperty ("pct"))
         return;
 
     processing_.setProgress (payload["pct"]);
@@ -171,7 +172,10 @@ void RootComponent::handleJobError (const juce::var& payload)
             switchTo (processingPage); // the slices that the browser was shown for won't come
 
         earlyBrowser_.reset();
-        showStatus (reason);
+
+        if (shownWork_ == Work::slicing)
+            showStatus (reason);
+
         showWarning ("Processing Failed", reason);
     }
 }

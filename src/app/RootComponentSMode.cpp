@@ -51,11 +51,19 @@ void RootComponent::startSMode (const juce::File& song)
     }
 
     awaitStems ("[MainWindow] S-Mode workflow ready - switching to SModePage");
-    resetProcessingPage (song, ProcessingMode::FullSong);
+    resetProcessingPage (Work::stems, song, ProcessingMode::FullSong);
     switchTo (processingPage);
 
-    smodeSubscriptions_.add (bus_, "smode.separation.progress", [this] (const juce::var& percent) { processing_.setProgress (percent); });
-    smodeSubscriptions_.add (bus_, "smode.separation.message", [this] (const juce::var& text) { showStatus (text.toString()); });
+    smodeSubscriptions_.add (bus_, "smode.separation.progress", [this] (const juce::var& percent)
+                             {
+                                 if (shownWork_ == Work::stems)
+                                     processing_.setProgress (percent);
+                             });
+    smodeSubscriptions_.add (bus_, "smode.separation.message", [this] (const juce::var& text)
+                             {
+                                 if (shownWork_ == Work::stems)
+                                     showStatus (text.toString());
+                             });
     service->startWorkflow (song);
 }
 

@@ -41,7 +41,7 @@ void RootComponent::separateSong (const juce::File& song)
         return;
     }
 
-    resetProcessingPage (song, ProcessingMode::FullSong);
+    resetProcessingPage (Work::songs, song, ProcessingMode::FullSong);
     switchTo (processingPage);
     logLine ("Switched to ProcessingPage, launching separation thread...");
 
@@ -52,7 +52,9 @@ void RootComponent::separateSong (const juce::File& song)
     request.onDone = [this] (const FullSongService::Result& result) { showSeparatedSong (result); };
     request.onProgress = [this] (int percent, const juce::String& message)
     {
-        processing_.setProgress (percent);
+        if (shownWork_ == Work::songs)
+            processing_.setProgress (percent);
+
         juce::Logger::writeToLog ("[Separation] " + juce::String (percent) + "% - " + message);
     };
 

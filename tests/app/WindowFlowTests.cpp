@@ -13,6 +13,7 @@ struct WindowFlowTests : juce::UnitTest
         testFailedSeparation();
         testOneSeparationAtATime();
         testStemLeftInPreview();
+        testProgressOfSeveral();
         testBatchSeparation();
         testJobNotices();
         testBatchProcessing();
@@ -101,6 +102,33 @@ struct WindowFlowTests : juce::UnitTest
             f.page<WavePreviewPage>().onExportSelection (song);
             expectEquals (f.page<ProcessingPage>().jobMode, (int) ProcessingMode::TempoFirst);
         }
+    }
+
+    void testProgressOfSeveral()
+    {
+        beginTest ("the processing page shows the progress of the file that it names, and of no other");
+        WindowFixture f;
+        installStandInModel();
+        const auto song = f.addSong ("song.wav", 1.0);
+        const auto& processing = f.page<ProcessingPage>();
+        const auto shown = [&] { return processing.inputFile.getFileName() + " " + processing.getPercentText() + " " + processing.statusText; };
+
+        for (const auto& songs : { std::vector { song }, std::vector { song, song } })
+        {
+            f.drop (InitialPage::FullSong, songs);
+            f.page<WavePreviewPage>().onExportSelection (f.folder.getChildFile ("gone.wav"));
+            expect (f.waitForPage (RootComponent::wavePreviewPage));
+            expectEquals (shown(), juce::String ("gone.wav 0% Input file not found"));
+            f.root->switchTo (RootComponent::startPage);
+        }
+
+        f.drop (InitialPage::SMode, { f.addSong ("other.wav", 1.0) });
+        f.root->switchTo (RootComponent::startPage);
+        f.drop (InitialPage::FullSong, { song });
+        f.bus.publish ("smode.separation.progress", 42);
+        f.bus.publish ("smode.separation.message", "Separating");
+        f.bus.publish ("processing.progress", makePayload ({ { "pct", 42 }, { "msg", "Slicing" } }));
+        expectEquals (shown(), juce::String ("song.wav 0% Initializing..."));
     }
 
     void testBatchSeparation()
