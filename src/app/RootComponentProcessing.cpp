@@ -32,8 +32,9 @@ void RootComponent::showStatus (const juce::String& text)
 
 void RootComponent::processSelection (const juce::File& exportedFile)
 {
-    // Between two jobs of the batch the coordinator would take it, and the batch would take its answer.
-    if (batchProcessing_.isActive())
+    // Refused here, where the file stays in view. And between two jobs of a batch the coordinator would take it, and the
+    // batch would take its answer.
+    if (isSingleJobRunning_ || batchProcessing_.isActive())
     {
         SelectionFile::discard (exportedFile);
         showWarning ("Processing Failed", "Already processing - please wait");
@@ -56,7 +57,7 @@ void RootComponent::processSelection (const juce::File& exportedFile)
     processing_.slicePoints = job.slicePoints;
     juce::Logger::writeToLog (utf8 ("🎵 [TEMPO] Transferred beat grid from WavePreviewPage to ProcessingPage"));
 
-    ++numUnansweredJobs_;
+    isSingleJobRunning_ = true;
     job.enqueue();
     switchTo (processingPage);
 }
@@ -108,11 +109,7 @@ void RootComponent::handleSlicerEvent (const juce::var& event)
 bool RootComponent::claimAnswerForBatch()
 {
     // Answers come in the order of their jobs, and a single job can only have begun before the batch.
-    if (numUnansweredJobs_ == 0)
-        return batchProcessing_.isAwaitingAnswer();
-
-    --numUnansweredJobs_;
-    return false;
+    return ! std::exchange (isSingleJobRunning_, false) && batchProcessing_.isAwaitingAnswer();
 }
 
 void RootComponent::handleJobResult (const juce::var& payload)

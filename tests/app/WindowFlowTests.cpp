@@ -221,8 +221,9 @@ struct WindowFlowTests : juce::UnitTest
 
     void testBatchBehindSingleJob()
     {
-        beginTest ("a batch waits for a single job and doesn't take its slices");
+        beginTest ("a second file is refused where it stays in view while a job runs");
         WindowFixture f;
+        auto& preview = f.page<WavePreviewPage>();
         juce::WaitableEvent release;
         f.bus.subscribe ("processing.viz", [&release, isFirst = std::make_shared<bool> (true)] (auto&)
                          {
@@ -231,13 +232,19 @@ struct WindowFlowTests : juce::UnitTest
                          });
 
         f.page<InitialPage>().selectProcessMode (InitialPage::DrumStem);
-        f.page<WavePreviewPage>().onExportSelection (f.addSong ("single.wav", 2.0));
-        f.page<WavePreviewPage>().onBatchExport ({ oneSliceOf (f.addSong ("a.wav", 0.5), "A") });
+        preview.onExportSelection (f.addSong ("single.wav", 2.0));
+        f.page<ProcessingPage>().onBack();
+        preview.onExportSelection (f.addSong ("second.wav", 2.0));
+        expect (preview.isVisible());
+        expectEquals (f.root->boxes.joinIntoString ("|"), juce::String ("Processing Failed: Already processing - please wait"));
+
+        beginTest ("a batch waits for a single job and doesn't take its slices");
+        preview.onBatchExport ({ oneSliceOf (f.addSong ("a.wav", 0.5), "A") });
         release.signal();
 
         expect (f.waitUntil ([&] { return ! f.root->isBatchRunning(); }) && f.waitForSlices());
         expectEquals (f.slices().joinIntoString ("|"), juce::String ("A_slice_001_120bpm.wav"));
-        expect (f.root->boxes.isEmpty());
+        expectEquals (f.root->boxes.size(), 1);
     }
 
     void testSMode()
