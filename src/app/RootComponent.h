@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ui/LookAndFeels.h"
+#include "app/BackgroundResults.h"
 #include "app/BatchProcessing.h"
 #include "app/BatchSeparation.h"
 #include "app/TitleBarButtons.h"
@@ -78,8 +79,8 @@ public:
     /** Shows what is new in a newer version, else that this one is up to date or that nothing is known. */
     void showUpdateDialog();
 
-    /** True while songs of a batch are being separated or processed. */
-    bool isBatchRunning() const noexcept { return batchSeparation_.isActive() || batchProcessing_.isActive(); }
+    /** True while songs of a batch are being separated or processed, and until its slices are shown. */
+    bool isBatchRunning() const { return batchSeparation_.isActive() || batchProcessing_.isActive() || results_.areSlicesOfBatchWaiting(); }
 
     //==============================================================================
     bool keyPressed (const juce::KeyPress&) override;
@@ -134,6 +135,10 @@ private:
 
     // Navigation
     void showFirstPage();
+    void leaveProcessingPage();
+
+    /** Whether a result may take the user from the page in view. */
+    bool userHasNothingToLose() const;
 
     // Pages: their callbacks, and the ways between the browser, the wave preview and the editors
     void connectPages();
@@ -162,6 +167,8 @@ private:
     void handleSlicerEvent (const juce::var& event);
     void handleJobResult (const juce::var& payload);
     void handleJobError (const juce::var& payload);
+    void showSlices (const juce::File& folder, double bpm);
+    void showJobFailure (const juce::String& reason);
     void showBrowserWhenReady (TaggedLog logLine);
 
     /** Books a result or an error of the coordinator: true when it answers the job of the batch. */
@@ -182,6 +189,7 @@ private:
     /** Listens for the end of one workflow, and for no earlier one any more. */
     void awaitStems (const juce::String& lineWhenReady);
     void showStems (SModeService& session);
+    void showFinishedStems (const juce::File& song); ///< Also when their session has been ended meanwhile.
     void showSModeFailure (const juce::String& reason);
 
     /** Inside a host the content can be built anew while a session goes on. False when none does. */
@@ -252,10 +260,13 @@ private:
     int currentPage_ = startPage;
     int previousPageBeforeTutorial_ = startPage;
 
+    BackgroundResults results_ { [this] { return userHasNothingToLose(); } };
+    std::optional<int> clicksBeforePreview_; // until HOME led there from work that goes on; empty after another way there
+
     bool separationDone_ = false;   // for what the start page took last, so that slices of it count as drums too
     bool previewIsDrumStem_ = true; // else it is a song that is yet to be separated
-    Work shownWork_ = Work::slicing; // the one whose file the processing page names, and whose progress it shows
-    bool isSingleJobRunning_ = false; // until its answer has come
+    Work shownWork_ = Work::slicing;       // the one whose file the processing page names, and whose progress it shows
+    bool isSingleJobRunning_ = false;      // until its answer has come
     std::optional<Liveness> earlyBrowser_; // from the end of a job's search for hits to the job's own end
 
     // Last, so that their threads end first.

@@ -41,7 +41,10 @@ void RootComponent::connectBatches()
         processing_.setProgress (percent);
         showStatus (status);
     };
-    batchSeparation_.onFinished = [this] (const auto& drumStems, const auto& failures) { showSeparatedBatch (drumStems, failures); };
+    batchSeparation_.onFinished = [this] (const auto& drumStems, const auto& failures)
+    {
+        results_.add ({ [this, drumStems, failures] { showSeparatedBatch (drumStems, failures); } });
+    };
 
     batchProcessing_.onItemStarted = [this] (const BatchProcessing::Item& item, int number, int numItems)
     {
@@ -56,7 +59,10 @@ void RootComponent::connectBatches()
         if (processing_.acceptsJobData())
             processing_.beatGrid = item.job.grid;
     };
-    batchProcessing_.onFinished = [this] (const auto& folder, const auto& failures) { showProcessedBatch (folder, failures); };
+    batchProcessing_.onFinished = [this] (const auto& folder, const auto& failures)
+    {
+        results_.add ({ [this, folder, failures] { showProcessedBatch (folder, failures); }, folder.has_value() });
+    };
 }
 
 void RootComponent::showBatchPosition (const juce::File& file, int number, int numFiles)

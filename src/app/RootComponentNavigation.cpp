@@ -9,6 +9,12 @@ namespace kv5
 namespace
 {
 constexpr TaggedLog logLine { "[Navigation] " };
+
+int countClicks()
+{
+    const auto& desktop = juce::Desktop::getInstance();
+    return desktop.getMouseButtonClickCounter() + desktop.getMouseWheelMoveCounter();
+}
 } // namespace
 
 //==============================================================================
@@ -36,6 +42,8 @@ void RootComponent::showFirstPage()
 void RootComponent::switchTo (int page)
 {
     logLine ("switchTo(" + juce::String (page) + ") called, from page " + juce::String (currentPage_));
+    const auto isBackFromTutorial = currentPage_ == tutorialPage && page == previousPage_;
+    const auto isWayHome = isBackFromTutorial || (page == startPage && currentPage_ != startPage);
 
     if (page != currentPage_)
     {
@@ -43,7 +51,6 @@ void RootComponent::switchTo (int page)
         if (page == tutorialPage)
             previousPageBeforeTutorial_ = previousPage_;
 
-        const auto isBackFromTutorial = currentPage_ == tutorialPage && page == previousPage_;
         previousPage_ = isBackFromTutorial ? previousPageBeforeTutorial_ : currentPage_;
         currentPage_ = page;
         logLine ("Updated history: previousPage=" + juce::String (previousPage_) + ", currentPage=" + juce::String (currentPage_));
@@ -77,6 +84,30 @@ void RootComponent::switchTo (int page)
     state.hasState = true;
 
     logLine ("switchTo(" + juce::String (page) + ") completed");
+
+    if (isWayHome)
+        results_.userCameHome();
+}
+
+void RootComponent::leaveProcessingPage()
+{
+    switchTo (wavePreviewPage);
+
+    // A separation that fails turns to another page. A job doesn't, and its file may now be prepared anew.
+    if (shownWork_ != Work::slicing || isSingleJobRunning_ || batchProcessing_.isActive())
+        clicksBeforePreview_ = countClicks();
+}
+
+bool RootComponent::userHasNothingToLose() const
+{
+    switch (currentPage_)
+    {
+        case startPage:       return true;
+        case processingPage:  return browser_.onGridReady == nullptr; // else it is about to give way to slices
+        case browserPage:     return browser_.getCurrentFolder() == juce::File(); // the slices are still being written
+        case wavePreviewPage: return clicksBeforePreview_ == countClicks();
+        default:              return false;
+    }
 }
 
 } // namespace kv5

@@ -43,7 +43,7 @@ void RootComponent::connectPages()
     preview_.onExportSelection = [this] (const juce::File& file) { processSelection (file); };
     preview_.onBatchExport = [this] (const std::vector<WavePreviewPage::BatchExportItem>& items) { processBatch (items); };
     preview_.onHome = [this] { switchTo (startPage); };
-    processing_.onBack = [this] { switchTo (wavePreviewPage); };
+    processing_.onBack = [this] { leaveProcessingPage(); };
 
     smodePage_.onBack = [this] { leaveSMode(); };
 
@@ -110,6 +110,7 @@ void RootComponent::showLoadedPreview()
 {
     // Noted now: the start page may change its mode and take another song while this file waits for PROCESS.
     previewIsDrumStem_ = separationDone_ || initial_.getProcessMode() == InitialPage::DrumStem;
+    clicksBeforePreview_.reset();
     switchTo (wavePreviewPage);
 }
 

@@ -58,8 +58,8 @@ void RootComponent::processSelection (const juce::File& exportedFile)
     juce::Logger::writeToLog (utf8 ("🎵 [TEMPO] Transferred beat grid from WavePreviewPage to ProcessingPage"));
 
     isSingleJobRunning_ = true;
+    switchTo (processingPage); // before the answer, which may come at once
     job.enqueue();
-    switchTo (processingPage);
 }
 
 //==============================================================================
@@ -98,7 +98,7 @@ void RootComponent::handleSlicerEvent (const juce::var& event)
     logSlicer ("All processing complete - switching to Sample Browser");
     juce::Timer::callAfterDelay (earlyBrowserDelayMs, [this, isDue = earlyBrowser_.emplace().token()]
                                  {
-                                     if (! isDue)
+                                     if (! isDue || ! userHasNothingToLose())
                                          return;
 
                                      browser_.clearListing(); // or it would pass for the job's result
@@ -141,14 +141,20 @@ void RootComponent::handleJobResult (const juce::var& payload)
         return;
     }
 
-    if (const double bpm = payload["bpm"]; bpm > 0.0)
+    earlyBrowser_.reset(); // or it would clear the listing that now comes
+    results_.add ({ [this, path, bpm = (double) payload["bpm"]] { showSlices (path, bpm); } });
+}
+
+void RootComponent::showSlices (const juce::File& folder, double bpm)
+{
+    if (bpm > 0.0)
     {
         logWindow ("Passing detected BPM to browser: " + juce::String (bpm, 1));
         browser_.setDetectedBPM (bpm);
     }
 
     showBrowserWhenReady (logWindow);
-    browser_.loadFolder (path, true);
+    browser_.loadFolder (folder, true);
 }
 
 void RootComponent::handleJobError (const juce::var& payload)
@@ -165,21 +171,26 @@ void RootComponent::handleJobError (const juce::var& payload)
     }
     else
     {
-        if (earlyBrowser_ && currentPage_ == browserPage)
-            switchTo (processingPage); // the slices that the browser was shown for won't come
-
         earlyBrowser_.reset();
-
-        if (shownWork_ == Work::slicing)
-            showStatus (reason);
-
-        showWarning ("Processing Failed", reason);
+        results_.add ({ [this, reason] { showJobFailure (reason); } });
     }
+}
+
+void RootComponent::showJobFailure (const juce::String& reason)
+{
+    if (currentPage_ == browserPage)
+        switchTo (processingPage); // the slices that the browser was shown for won't come
+
+    if (shownWork_ == Work::slicing)
+        showStatus (reason);
+
+    showWarning ("Processing Failed", reason);
 }
 
 void RootComponent::showBrowserWhenReady (TaggedLog logLine)
 {
-    earlyBrowser_.reset(); // or it would clear the listing that now comes
+    if (currentPage_ != processingPage)
+        return switchTo (browserPage); // at once, or the user would begin something meanwhile
 
     browser_.onGridReady = [this, logLine]
     {

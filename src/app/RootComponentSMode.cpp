@@ -70,7 +70,11 @@ void RootComponent::startSMode (const juce::File& song)
 void RootComponent::awaitStems (const juce::String& lineWhenReady)
 {
     smodeSubscriptions_.clear();
-    smodeSubscriptions_.add (bus_, "smode.workflow.error", [this] (const juce::var& reason) { showSModeFailure (reason.toString()); });
+    smodeSubscriptions_.add (bus_, "smode.workflow.error", [this] (const juce::var& reason)
+                             {
+                                 smodeSubscriptions_.clear();
+                                 results_.add ({ [this, text = reason.toString()] { showSModeFailure (text); } });
+                             });
     smodeSubscriptions_.add (bus_, "smode.workflow.ready", [this, lineWhenReady] (const juce::var&)
                              {
                                  smodeSubscriptions_.clear();
@@ -78,9 +82,17 @@ void RootComponent::awaitStems (const juce::String& lineWhenReady)
                                  if (lineWhenReady.isNotEmpty())
                                      juce::Logger::writeToLog (lineWhenReady);
 
-                                 if (auto* service = findService())
-                                     showStems (*service);
+                                 if (const auto* service = findService())
+                                     results_.add ({ [this, song = service->sourceFile] { showFinishedStems (song); } });
                              });
+}
+
+void RootComponent::showFinishedStems (const juce::File& song)
+{
+    if (auto* session = findSession())
+        showStems (*session);
+    else
+        startSMode (song); // the way home has ended the session, but its stems are still in the cache
 }
 
 void RootComponent::showStems (SModeService& session)
@@ -93,7 +105,6 @@ void RootComponent::showStems (SModeService& session)
 
 void RootComponent::showSModeFailure (const juce::String& reason)
 {
-    smodeSubscriptions_.clear();
     juce::Logger::writeToLog (utf8 ("❌ [MainWindow] S-Mode error: ") + reason);
     showWarning ("S-Mode Failed", "Could not separate stems:\n" + reason);
     switchTo (startPage);
@@ -128,6 +139,8 @@ bool RootComponent::restoreSMode (const juce::File& song, const std::vector<juce
 
     if (service == nullptr)
         return false;
+
+    switchTo (startPage); // where the stems are shown as soon as they are ready
 
     if (! stems.empty() && std::all_of (stems.begin(), stems.end(), std::mem_fn (&juce::File::existsAsFile)))
     {

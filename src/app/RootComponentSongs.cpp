@@ -49,7 +49,7 @@ void RootComponent::separateSong (const juce::File& song)
     request.song = song;
     request.folderPrefix = "fullSong_";
     request.keepsLogFile = true;
-    request.onDone = [this] (const FullSongService::Result& result) { showSeparatedSong (result); };
+    request.onDone = [this] (const FullSongService::Result& result) { results_.add ({ [this, result] { showSeparatedSong (result); } }); };
     request.onProgress = [this] (int percent, const juce::String& message)
     {
         if (shownWork_ == Work::songs)

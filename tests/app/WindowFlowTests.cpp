@@ -1,4 +1,5 @@
 #include "processing/SelectionFile.h"
+#include "support/RecordedLog.h"
 #include "support/WindowFixture.h"
 
 namespace kv5
@@ -18,6 +19,9 @@ struct WindowFlowTests : juce::UnitTest
         testJobNotices();
         testBatchProcessing();
         testBatchBehindSingleJob();
+        testResultsBehindWork();
+        testFailuresBehindWork();
+        testWaysToResult();
         testSMode();
         testRestore();
         testMissingServices();
@@ -238,13 +242,109 @@ struct WindowFlowTests : juce::UnitTest
         expect (preview.isVisible());
         expectEquals (f.root->boxes.joinIntoString ("|"), juce::String ("Processing Failed: Already processing - please wait"));
 
-        beginTest ("a batch waits for a single job and doesn't take its slices");
+        beginTest ("a batch waits for a single job, and its slices until the user has seen those of the job");
+        const RecordedLog log;
         preview.onBatchExport ({ oneSliceOf (f.addSong ("a.wav", 0.5), "A") });
         release.signal();
 
-        expect (f.waitUntil ([&] { return ! f.root->isBatchRunning(); }) && f.waitForSlices());
+        expect (f.waitUntil ([&] { return log.count ("Songs tracked: 1") > 0; }) && deliverPostedMessages() && f.waitForSlices());
+        expect (! f.slices().isEmpty() && f.slices ("A_*").isEmpty());
+        expect (f.root->isBatchRunning(), "whoever quits now is asked");
+
+        f.root->switchTo (RootComponent::startPage);
+        expect (f.waitForSlices() && ! f.root->isBatchRunning());
         expectEquals (f.slices().joinIntoString ("|"), juce::String ("A_slice_001_120bpm.wav"));
         expectEquals (f.root->boxes.size(), 1);
+    }
+
+    /** Leaves what was started in the background, as a user does who looks through a folder meanwhile. */
+    static void workInBrowser (WindowFixture& f)
+    {
+        f.page<SampleBrowserPage>().loadFolder (f.folder.get(), true);
+        f.root->switchTo (RootComponent::browserPage);
+    }
+
+    void testResultsBehindWork()
+    {
+        beginTest ("a song, stems and slices that are ready take nobody's page, but wait for one way home each");
+        WindowFixture f;
+        installStandInModel();
+        const RecordedLog log;
+        f.drop (InitialPage::FullSong, { f.addSong ("song.wav", 1.0) });
+        f.root->switchTo (RootComponent::startPage);
+        f.drop (InitialPage::SMode, { f.addSong ("other.wav", 1.0) });
+        f.page<WavePreviewPage>().onExportSelection (f.addSong ("drums.wav", 1.0));
+        workInBrowser (f);
+
+        const auto haveEnded = [&] { return f.smode.stemsReady && log.count ("[MainWindow] Drum stem: ") > 0 && log.count ("[Processing] Job complete") > 0; };
+        expect (f.waitUntil (haveEnded) && deliverPostedMessages());
+        expect (f.page<SampleBrowserPage>().isVisible() && f.page<SampleBrowserPage>().getCurrentFolder() == f.folder.get());
+
+        std::set<int> pages;
+
+        for (int wayHome = 0; wayHome < 3; ++wayHome)
+        {
+            f.root->switchTo (RootComponent::startPage);
+            expect (f.waitUntil ([&] { return ! f.page<InitialPage>().isVisible() && ! f.page<ProcessingPage>().isVisible(); }));
+            pages.insert (f.root->getCurrentPage());
+        }
+
+        expect (pages == std::set<int> { RootComponent::wavePreviewPage, RootComponent::browserPage, RootComponent::sModePage });
+        expect (f.root->boxes.isEmpty());
+    }
+
+    void testFailuresBehindWork()
+    {
+        beginTest ("failures wait too, and come together");
+        WindowFixture f;
+        const auto song = f.addSong ("song.wav", 1.0);
+        f.drop (InitialPage::FullSong, { song, song });
+        f.root->switchTo (RootComponent::startPage);
+        f.drop (InitialPage::SMode, { song });
+        workInBrowser (f);
+
+        expect (f.waitUntil ([&] { return ! f.root->isBatchRunning() && ! f.smode.isSeparating(); }) && deliverPostedMessages());
+        expect (f.page<SampleBrowserPage>().isVisible() && f.root->boxes.isEmpty());
+        f.root->switchTo (RootComponent::startPage);
+        expect (f.page<InitialPage>().isVisible() && f.root->boxes.size() == 2);
+    }
+
+    void testWaysToResult()
+    {
+        beginTest ("a song is shown at once to whoever waits for it, else after a way home or back from the tutorials");
+        const auto prepareOtherFile = [] (WindowFixture& f)
+        {
+            f.root->switchTo (RootComponent::startPage);
+            f.drop (InitialPage::DrumStem, { f.addSong ("drums.wav", 1.0) });
+        };
+
+        const struct
+        {
+            std::function<void (WindowFixture&)> leave;
+            std::optional<int> wayBack;
+        } users[] = {
+            { [] (WindowFixture& f) { f.page<ProcessingPage>().onBack(); }, {} },
+            { prepareOtherFile, RootComponent::startPage },
+            { [] (WindowFixture& f) { f.root->switchTo (RootComponent::tutorialPage); }, RootComponent::processingPage },
+        };
+
+        for (const auto& user : users)
+        {
+            WindowFixture f;
+            installStandInModel();
+            const RecordedLog log;
+            f.drop (InitialPage::FullSong, { f.addSong ("song.wav", 1.0) });
+            user.leave (f);
+            const auto isShown = [&] { return hasVisibleLabel (f.page<WavePreviewPage>(), "song_Drums.wav") && f.page<WavePreviewPage>().isVisible(); };
+
+            if (user.wayBack)
+            {
+                expect (f.waitUntil ([&] { return log.count ("[MainWindow] Drum stem: ") > 0; }) && deliverPostedMessages() && ! isShown());
+                f.root->switchTo (*user.wayBack);
+            }
+
+            expect (f.waitUntil (isShown));
+        }
     }
 
     void testSMode()

@@ -1,0 +1,30 @@
+#include "app/BackgroundResults.h"
+
+namespace kv5
+{
+
+void BackgroundResults::add (Result result)
+{
+    if (userHasNothingToLose())
+        result.show();
+    else
+        waiting.push_back (std::move (result));
+}
+
+void BackgroundResults::userCameHome()
+{
+    // A failure leaves room for the next, which else would wait behind the start page.
+    while (! waiting.empty() && userHasNothingToLose())
+    {
+        const auto next = std::move (waiting.front());
+        waiting.pop_front();
+        next.show();
+    }
+}
+
+bool BackgroundResults::areSlicesOfBatchWaiting() const
+{
+    return std::any_of (waiting.begin(), waiting.end(), std::mem_fn (&Result::hasSlicesOfBatch));
+}
+
+} // namespace kv5

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "core/Juce.h"
+
+#include <deque>
+
+namespace kv5
+{
+
+/** Decides when the user gets to see what has ended in the background: at once where they have nothing to lose by it,
+    else on their next way home, one result each time. Message thread only.
+*/
+class BackgroundResults
+{
+public:
+    struct Result
+    {
+        std::function<void()> show; ///< Turns to the result's page. A failure may leave the user where they are.
+        bool hasSlicesOfBatch = false;
+    };
+
+    explicit BackgroundResults (std::function<bool()> hasNothingToLose) : userHasNothingToLose (std::move (hasNothingToLose)) {}
+
+    void add (Result result);
+    void userCameHome();
+
+    bool areSlicesOfBatchWaiting() const;
+
+private:
+    const std::function<bool()> userHasNothingToLose;
+    std::deque<Result> waiting; ///< In the order of their ends.
+
+    JUCE_DECLARE_NON_COPYABLE (BackgroundResults)
+};
+
+} // namespace kv5
