@@ -12,6 +12,7 @@
 #include "sequencer/OncePerSecond.h"
 #include "pages/browser/FolderListings.h"
 #include "pages/browser/LibraryTree.h"
+#include "pages/browser/ListingWorker.h"
 #include "pages/browser/PreviewChain.h"
 #include "pages/browser/SampleAnalyser.h"
 #include "pages/browser/SampleEdits.h"
@@ -41,8 +42,8 @@ struct StepData;
 
     The page holds the listing, the controls and the tiles, and asks the user. What needs no widget is the matter of its
     parts: SampleMarkings knows the samples' categories and colours, SampleAnalyser finds them, SampleEdits changes their
-    audio, SamplePages deals them to the pages and PreviewChain plays them. SampleSongs, FolderListings, SeenSamples and
-    TransferQueue are smaller. None of them knows the page: their news comes through callbacks, which connectParts() sets.
+    audio, SamplePages deals them to the pages and PreviewChain plays them. SampleSongs, FolderListings, ListingWorker,
+    SeenSamples and TransferQueue are smaller. None of them knows the page: their news comes through callbacks.
 
     A sample index is a position in files_. It holds only until replaceListing(), so whatever waits for a dialog
     or a worker keeps the file and asks indexOfFile() afterwards. What should outlast a listing is kept by path.
@@ -363,14 +364,6 @@ protected:
     void connectToSampler (EventBus& bus);
 
     // Loading
-    using FolderScan = std::function<juce::Array<juce::File> (const std::function<bool()>& shouldStop)>;
-
-    /** Makes the listings that are on their way stale and returns the id of the next one. */
-    int beginLoad();
-
-    /** Scans on a worker and hands the files over unless another load has begun by then. */
-    void listInBackground (int loadId, FolderScan scan, std::function<void (juce::Array<juce::File>)> onListed);
-
     /** The one way to list other files. Ends the analysis and the preview and drops all that goes by sample index:
         tiles, selection, silence, chosen engines, the chart and all filters but the song's. Edits stay with their files.
     */
@@ -608,7 +601,6 @@ protected:
     std::unique_ptr<juce::Component> segmentationWindow_;
 
     // Loading
-    std::atomic<int> loadId_ { 0 };
     juce::File currentFolder_;
     juce::Array<juce::File> files_;
     bool listingUnfinished_ = false; ///< From loadFolder() until its files are shown.
@@ -660,7 +652,7 @@ protected:
     Liveness alive_;
 
     // Last, so that their threads end first.
-    Worker listingWorker_ { "SampleListing" };
+    ListingWorker listingWorker_;
     Worker learnWorker_ { "PatternLearning" };
     Worker fileWorker_ { "SampleFiles" }; ///< All that writes or moves files, one after another.
 

@@ -95,7 +95,7 @@ void SampleBrowserPage::enterLibraryMode()
 void SampleBrowserPage::toggleLibraryMode()
 {
     logLine ("=== toggleLibraryMode ===");
-    beginLoad(); // a listing that is on its way belongs to the other mode
+    listingWorker_.beginLoad(); // a listing that is on its way belongs to the other mode
 
     if (libraryMode_)
         returnToSamples();
@@ -164,7 +164,7 @@ void SampleBrowserPage::loadLibraryFolder (const juce::File& folder)
     if (! folder.isDirectory())
         return logLine ("ERROR: Not a directory - " + folder.getFullPathName());
 
-    const auto loadId = beginLoad();
+    const auto loadId = listingWorker_.beginLoad();
     const auto modTime = folder.getLastModificationTime().toMilliseconds();
     logLine ("Loading library folder (loadId " + juce::String (loadId) + "): " + folder.getFullPathName());
     currentLibraryFolder_ = folder;
@@ -180,13 +180,13 @@ void SampleBrowserPage::loadLibraryFolder (const juce::File& folder)
         refreshGrid();
     }
 
-    listInBackground (loadId,
-                      [folder] (const auto& shouldStop) { return listLibrarySamples (folder, shouldStop); },
-                      [this, folder, modTime] (juce::Array<juce::File> files)
-                      {
-                          folderListings_.cacheListing (folder, modTime, files);
-                          showLibraryListing (folder, std::move (files));
-                      });
+    listingWorker_.list (loadId,
+                         [folder] (const auto& shouldStop) { return listLibrarySamples (folder, shouldStop); },
+                         [this, folder, modTime] (juce::Array<juce::File> files)
+                         {
+                             folderListings_.cacheListing (folder, modTime, files);
+                             showLibraryListing (folder, std::move (files));
+                         });
 }
 
 void SampleBrowserPage::showLibraryListing (const juce::File& folder, juce::Array<juce::File> files)

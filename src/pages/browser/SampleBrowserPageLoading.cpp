@@ -1,5 +1,4 @@
 #include "pages/browser/SampleBrowserPage.h"
-#include "core/ErrorText.h"
 #include "core/TaggedLog.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/SampleListing.h"
@@ -26,7 +25,7 @@ void SampleBrowserPage::loadFolder (const juce::File& folder, bool fresh)
         return;
     }
 
-    const auto loadId = beginLoad();
+    const auto loadId = listingWorker_.beginLoad();
     currentFolder_ = folder;
     setSongFilter ({});
 
@@ -37,9 +36,9 @@ void SampleBrowserPage::loadFolder (const juce::File& folder, bool fresh)
     listingUnfinished_ = true;
     repaint();
 
-    listInBackground (loadId,
-                      [folder, fresh] (const auto& shouldStop) { return listSamples (folder, fresh, shouldStop); },
-                      [this, loadId] (juce::Array<juce::File> files) { showLoadedFolder (std::move (files), loadId); });
+    listingWorker_.list (loadId,
+                         [folder, fresh] (const auto& shouldStop) { return listSamples (folder, fresh, shouldStop); },
+                         [this, loadId] (juce::Array<juce::File> files) { showLoadedFolder (std::move (files), loadId); });
 }
 
 void SampleBrowserPage::showLoadedFolder (juce::Array<juce::File> files, int loadId)
@@ -53,7 +52,7 @@ void SampleBrowserPage::showLoadedFolder (juce::Array<juce::File> files, int loa
 
     juce::Timer::callAfterDelay (analysisDelayMs, [this, alive = alive_.token(), loadId]
                                  {
-                                     if (! alive || loadId != loadId_)
+                                     if (! alive || ! listingWorker_.isNewest (loadId))
                                          return;
 
                                      logMLStatus();
@@ -68,7 +67,7 @@ void SampleBrowserPage::clearListing()
     if (libraryMode_)
         hideLibrary();
 
-    beginLoad();
+    listingWorker_.beginLoad();
     forgetSongs();
     startOnFirstPage ({}, {});
     refreshGrid();
@@ -99,38 +98,6 @@ void SampleBrowserPage::setDetectedBPM (double bpm)
 }
 
 //==============================================================================
-int SampleBrowserPage::beginLoad()
-{
-    return ++loadId_;
-}
-
-void SampleBrowserPage::listInBackground (int loadId, FolderScan scan, std::function<void (juce::Array<juce::File>)> onListed)
-{
-    const auto deliver = [this, loadId, onListed] (juce::Array<juce::File> files)
-    {
-        if (loadId == loadId_)
-            onListed (std::move (files));
-        else
-            logLine ("STALE CALLBACK IGNORED (loadId " + juce::String (loadId) + " != " + juce::String (loadId_.load()) + ")");
-    };
-
-    try
-    {
-        // The worker is joined before loadId_ goes. A stale scan ends early, so that the newest doesn't wait for it.
-        listingWorker_.add ([&newestId = loadId_, loadId, scan, deliver] (const Worker::Job& job)
-                            {
-                                const auto shouldStop = [&] { return job.shouldStop() || newestId != loadId; };
-                                auto files = shouldStop() ? juce::Array<juce::File>() : scan (shouldStop);
-                                job.post ([deliver, listed = std::move (files)]() mutable { deliver (std::move (listed)); });
-                            });
-    }
-    catch (const std::system_error& error)
-    {
-        logLine ("ERROR: Could not start the listing - " + describeError (error));
-        deliver ({});
-    }
-}
-
 void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
 {
     analyser_.stopAnalysis();
