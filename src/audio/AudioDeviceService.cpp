@@ -260,9 +260,20 @@ void AudioDeviceService::closeStoppedDevice()
     const auto numBlocks = heartbeat.numBlocks.load();
     const auto hasPlayed = std::exchange (numBlocksAtLastCheck, numBlocks) != numBlocks;
 
+    // A broken device may still take a few blocks each time it is opened.
+    if (std::exchange (hadPlayedAtLastCheck, hasPlayed) && hasPlayed)
+        numStops = 0;
+
     // After a dropout the framework says that the device doesn't play, even though it does.
     if (hasPlayed || deviceManager.getCurrentAudioDevice()->isPlaying())
         return;
+
+    if (++numStops > maxReconnectAttempts)
+    {
+        logLine ("Device stops whenever it is opened: " + getCurrentDeviceName());
+        stopTimer();
+        return;
+    }
 
     logLine ("Device has stopped: " + getCurrentDeviceName());
     deviceManager.closeAudioDevice();

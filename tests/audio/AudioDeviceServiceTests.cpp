@@ -81,6 +81,36 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expectEquals (f.devices.numOpenAttempts, 1);
         }
 
+        beginTest ("a device that stops whenever it is opened is left alone in the end, and the next one is watched again");
+        {
+            Fixture f ({ "Broken", "Speakers" });
+            f.devices.stopsAtOnce = true;
+            f.service.initialise();
+
+            const auto checkOften = [&] (int numBlocksEach)
+            {
+                for (int check = 0; check < 20; ++check)
+                {
+                    for (int block = 0; block < numBlocksEach; ++block)
+                        f.devices.pump (64);
+
+                    f.service.timerCallback();
+                    deliverPostedMessages();
+                }
+            };
+
+            checkOften (0);
+            expectEquals (f.devices.numOpenAttempts, 4);
+
+            f.devices.stopsAtOnce = false;
+            expect (f.service.trySetPreferredDevice ("Speakers"));
+            checkOften (1);
+            f.devices.numOpenAttempts = 0;
+            f.devices.claimsToHaveStopped = true;
+            checkOften (0);
+            expectEquals (f.devices.numOpenAttempts, 1);
+        }
+
         beginTest ("a device that can't be opened is tried again after a while, not all the time");
         {
             Fixture f ({});

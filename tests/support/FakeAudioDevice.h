@@ -39,6 +39,7 @@ public:
 
     bool failToOpen = false;
     bool claimsToHaveStopped = false; ///< until a device is opened
+    bool stopsAtOnce = false;         ///< Opens, and then plays nothing.
     int numOpenAttempts = 0;
     double sampleRate = 44100.0;
 
@@ -69,7 +70,7 @@ private:
                 return "The device is busy";
 
             isDeviceOpen = true;
-            type.claimsToHaveStopped = false;
+            type.claimsToHaveStopped = type.stopsAtOnce;
             activeOutputs = outputs;
             bufferSize = newBufferSize;
             return {};
