@@ -26,6 +26,9 @@ void SequencerLanes::followStems (SModeSegmentModel& newModel, const juce::File&
 {
     model = &newModel;
 
+    if (! pendingLaneStates.isEmpty())
+        restoreLanes (std::exchange (pendingLaneStates, {}));
+
     // Slots name their segments by index, and would fill with whatever another song has there.
     if (const auto earlierSong = std::exchange (songOfSlots, song); earlierSong != juce::File() && earlierSong != song)
         for (auto& lane : lanes)
@@ -34,9 +37,6 @@ void SequencerLanes::followStems (SModeSegmentModel& newModel, const juce::File&
     for (auto& lane : lanes)
         if ((int) lane->stemDots.size() != numStems())
             lane->setStemInfo (numStems(), colours::ofStem);
-
-    if (! pendingLaneStates.isEmpty())
-        restoreLanes (std::exchange (pendingLaneStates, {}));
 
     if (lanes.empty())
         add();
@@ -155,6 +155,7 @@ void SequencerLanes::saveLanesTo (juce::ValueTree& tree) const
     const auto states = captureLanes();
     tree.removeAllChildren (nullptr);
     tree.setProperty ("laneCount", states.size(), nullptr);
+    tree.setProperty ("song", songOfSlots.getFullPathName(), nullptr);
 
     for (int i = 0; i < states.size(); ++i)
         tree.appendChild ({ "lane", { { "index", i }, { "state", juce::JSON::toString (states[i], true) } } }, nullptr);
@@ -170,7 +171,9 @@ void SequencerLanes::loadLanesFrom (const juce::ValueTree& tree)
         if (child.hasType ("lane"))
             states.add (parseJson (child["state"].toString()));
 
-    songOfSlots = juce::File(); // the host brings it next
+    // Earlier versions didn't store it: then it is the one that comes next.
+    const auto song = tree["song"].toString();
+    songOfSlots = juce::File::isAbsolutePath (song) ? juce::File (song) : juce::File();
 
     // New lanes, so that nothing stays of what a state doesn't hold.
     restoreLanes ({});

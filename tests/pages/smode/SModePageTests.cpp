@@ -194,6 +194,19 @@ struct SModePageTests : juce::UnitTest
 
         state.restoreAllBindings();
         expect (f.lanes().size() == 4 && startCells (*f.lanes()[1]) == "3 8");
+
+        beginTest ("lanes that were saved without their song stay empty under another one");
+        f.service.reset();
+        state.serialize (saved);
+
+        for (const auto& [name, cells] : { std::pair { "song.wav", "3 8" }, { "other.wav", "" } })
+        {
+            SModeFixture later;
+            state.deserialize (saved.getData(), (int) saved.getSize());
+            later.song = later.song.getSiblingFile (name);
+            later.loadSong();
+            expectEquals (startCells (*later.lanes().at (1)), juce::String (cells));
+        }
     }
 
     void testTempoTools()
