@@ -272,7 +272,7 @@ void SpectralSeparateDialog::showPatterns (const ShapedBands::PerBand<BandPatter
         static_cast<BandPattern&> (bands[i]) = patterns[i];
 
     analysisTab->updatePatterns();
-    enableApply (true);
+    enableApply (! nextRequest.analyses); // another may have been asked for meanwhile
     switchToTab (Tab::Analysis);
     setStatus ("Patterns detected! Click 'Apply' to use them.");
     logLine ("=== ANALYSIS COMPLETE ===");

@@ -92,6 +92,8 @@ struct SpectralSeparateDialogTests : juce::UnitTest
             expect (findButton (dialog, "Apply").isEnabled());
             dialog.analyzePatterns();
             expect (! findButton (dialog, "Apply").isEnabled(), "would give the patterns of the analysis before");
+            juce::MessageManager::callAsync ([&] { dialog.analyzePatterns(); }); // while it runs
+            expect (pumpMessagesUntil ([&] { return findButton (dialog, "Apply").isEnabled(); }) && log.count ("ANALYSIS COMPLETE") == 3);
             settle (dialog);
             expectEquals (log.count ("Running spectral separation..."), 5);
 
