@@ -604,6 +604,7 @@ protected:
     juce::File currentFolder_;
     juce::Array<juce::File> files_;
     bool listingUnfinished_ = false; ///< From loadFolder() until its files are shown.
+    bool analysisDue_ = false;       ///< From then until their analysis begins.
     int lastClickedIndex_ = -1;
     juce::String songFilter_; ///< The one song that is shown, if any.
 

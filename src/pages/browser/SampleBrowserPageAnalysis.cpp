@@ -107,6 +107,7 @@ void SampleBrowserPage::startProgressiveEqDividerLoading()
         return logLine ("[FAILED] No EQ divider component available");
 
     clearChart();
+    analysisDue_ = false;
     analysisUnfinished_ = true;
     analyser_.analyseListing (files_);
 }

@@ -108,7 +108,7 @@ void SampleBrowserPage::showLibrary()
     savedBrowserFiles_ = files_;
     savedBrowserFolder_ = currentFolder_;
     savedSilentIndices_ = pages_.silentIndices_;
-    savedAnalysisUnfinished_ = analysisUnfinished_;
+    savedAnalysisUnfinished_ = analysisDue_ || analysisUnfinished_;
     savedListingUnfinished_ = listingUnfinished_;
     libraryMode_ = true;
     libraryButton_.setVisible (savedListingUnfinished_ || ! savedBrowserFiles_.isEmpty());

@@ -45,6 +45,7 @@ void SampleBrowserPage::showLoadedFolder (juce::Array<juce::File> files, int loa
 {
     logLine ("Showing " + juce::String (files.size()) + " files");
     replaceListing (std::move (files));
+    analysisDue_ = true;
     updateVisible();
     updateBatchInfo();
     updateSelectionInfo();
@@ -111,7 +112,7 @@ void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
 
     chosenEngines_.clear();
     engineColors_.sampleEngines_.clear();
-    listingUnfinished_ = analysisUnfinished_ = false;
+    listingUnfinished_ = analysisDue_ = analysisUnfinished_ = false;
     clearChart();
 }
 

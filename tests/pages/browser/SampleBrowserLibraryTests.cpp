@@ -94,6 +94,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         expectText (f.namesOnPage(), "Amber_slice_1.wav Basalt_slice_1.wav");
         f.finishWork();
         expect (page.files_.size() == 3 && page.getCurrentFolder() == f.folder.getChildFile ("job") && ! page.folderTreeView_.isVisible());
+        expect (page.markings_.findAnalysis (page.files_[0].getFullPathName()) != nullptr, "their analysis had yet to begin");
 
         beginTest ("from the start page there is no way back");
         page.enterLibraryMode();
