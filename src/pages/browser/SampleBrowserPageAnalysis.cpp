@@ -122,6 +122,11 @@ void SampleBrowserPage::finishAnalysis()
     rebuildGrid();
     updateBatchInfo();
 
+    // Those that moved before it was their turn were not found in their old places.
+    for (const auto& file : files_)
+        if (markings_.findAnalysis (file.getFullPathName()) == nullptr)
+            analyser_.analyseLater (file);
+
     markings_.forgetAnalysesOfOtherJobs (currentFolder_);
     analyser_.saveAnalysisCacheToDisk();
     saveFolderCacheToDisk();

@@ -329,6 +329,16 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         f.finishWork();
         expect (f.page->categoryOf (0) == DrumCategory::HiHat && f.buttonNames() == juce::StringArray (hatCube));
 
+        beginTest ("one that moves before its turn is analysed in its new place");
+        const auto later = f.addSample ("later.wav", signals::hat()), laterPlace = f.folder.getChildFile ("elsewhere.wav");
+        f.reopen();
+        f.show ({ later });
+        f.page->startProgressiveEqDividerLoading();
+        expect (later.moveFileTo (laterPlace));
+        f.page->followMovedFiles ({ { later, laterPlace } });
+        f.finishWork();
+        expect (f.page->categoryOf (0) == DrumCategory::HiHat && f.buttonNames() == juce::StringArray (hatCube));
+
         beginTest ("an analysis that was stopped out of view goes on when the page is back");
         f.show ({ f.zero, f.kick });
         f.page->startProgressiveEqDividerLoading();
