@@ -1,4 +1,5 @@
 #include "app/RootComponent.h"
+#include "processing/SelectionFile.h"
 
 namespace kv5
 {
@@ -136,6 +137,11 @@ void RootComponent::processBatch (const std::vector<WavePreviewPage::BatchExport
     if (batchProcessing_.isActive())
     {
         logProcessing ("Already active - ignoring");
+
+        for (const auto& item : exported)
+            SelectionFile::discard (item.exportedFile);
+
+        showWarning ("Processing Failed", "Already processing - please wait");
         return;
     }
 

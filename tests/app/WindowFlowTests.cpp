@@ -208,7 +208,9 @@ struct WindowFlowTests : juce::UnitTest
         const auto selection = SelectionFile::prepareNew();
         loud.copyFileTo (selection);
         preview.onBatchExport ({ gone, oneSliceOf (quiet, "B"), oneSliceOf (loud, "B"), oneSliceOf (selection, "C") });
-        preview.onBatchExport ({ oneSliceOf (loud, "Intruder") });
+        const auto refused = SelectionFile::prepareNew();
+        loud.copyFileTo (refused);
+        preview.onBatchExport ({ oneSliceOf (refused, "Intruder") });
         preview.onExportSelection (loud);
         expect (f.root->isBatchRunning() && f.waitForSlices() && ! f.root->isBatchRunning());
 
@@ -219,8 +221,8 @@ struct WindowFlowTests : juce::UnitTest
         expect (batchFolder.getChildFile ("B (2)_slice_001_120bpm.wav").hasIdenticalContentTo (loud.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
         expectEquals ((int) f.page<SampleBrowserPage>().getUniqueSongNames().size(), 3);
         expectEquals (f.page<ProcessingPage>().getFileCounterText(), juce::String ("SLICING FILE 4 OF 4"));
-        expect (! selection.getParentDirectory().exists());
-        expect (f.root->boxes.size() == 2 && f.root->boxes[1].endsWith ("A:\nInput file not found"));
+        expect (! selection.getParentDirectory().exists() && ! refused.getParentDirectory().exists());
+        expect (f.root->boxes.size() == 3 && f.root->boxes[0] == f.root->boxes[1] && f.root->boxes[2].endsWith ("A:\nInput file not found"));
     }
 
     void testBatchBehindSingleJob()
