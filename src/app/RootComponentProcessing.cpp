@@ -73,7 +73,9 @@ void RootComponent::subscribeProcessing()
 
 void RootComponent::handleJobProgress (const juce::var& payload)
 {
-    if (shownWork_ != Work::slicing || ! payload.hasProperty ("pct"))
+    const auto isOfUnnamedFile = isSingleJobRunning_ && batchProcessing_.isActive(); // the batch that waits for it is named
+
+    if (shownWork_ != Work::slicing || isOfUnnamedFile || ! payload.hasProperty ("pct"))
         return;
 
     processing_.setProgress (payload["pct"]);

@@ -247,6 +247,8 @@ struct WindowFlowTests : juce::UnitTest
         beginTest ("a batch waits for a single job, and its slices until the user has seen those of the job");
         const RecordedLog log;
         preview.onBatchExport ({ oneSliceOf (f.addSong ("a.wav", 0.5), "A") });
+        f.bus.publish ("processing.progress", makePayload ({ { "pct", 42 } }));
+        expectEquals (f.page<ProcessingPage>().getPercentText(), juce::String ("0%"), "that was the single job's");
         release.signal();
 
         expect (f.waitUntil ([&] { return log.count ("Songs tracked: 1") > 0; }) && deliverPostedMessages() && f.waitForSlices());
