@@ -11,10 +11,10 @@ void BackgroundResults::add (Result result)
         waiting.push_back (std::move (result));
 }
 
-void BackgroundResults::userCameHome()
+void BackgroundResults::userCameHome (const std::function<bool()>& isStillThere)
 {
     // A failure leaves room for the next, which else would wait behind the start page.
-    while (! waiting.empty() && userHasNothingToLose())
+    while (! waiting.empty() && isStillThere() && userHasNothingToLose())
     {
         const auto next = std::move (waiting.front());
         waiting.pop_front();

@@ -22,7 +22,11 @@ public:
     explicit BackgroundResults (std::function<bool()> hasNothingToLose) : userHasNothingToLose (std::move (hasNothingToLose)) {}
 
     void add (Result result);
-    void userCameHome();
+
+    /** The function tells whether the user is still on the page they came to. A result may lead to another where they have
+        nothing to lose either, such as the one on which stems are opened anew.
+    */
+    void userCameHome (const std::function<bool()>& isStillThere);
 
     bool areSlicesOfBatchWaiting() const;
 

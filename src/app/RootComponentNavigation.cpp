@@ -86,7 +86,7 @@ void RootComponent::switchTo (int page)
     logLine ("switchTo(" + juce::String (page) + ") completed");
 
     if (isWayHome)
-        results_.userCameHome();
+        results_.userCameHome ([this, page] { return currentPage_ == page; });
 }
 
 void RootComponent::leaveProcessingPage()

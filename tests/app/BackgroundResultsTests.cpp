@@ -27,7 +27,7 @@ struct BackgroundResultsTests : juce::UnitTest
         const auto comeHome = [&] (bool leadsToWork)
         {
             isWorking = leadsToWork;
-            results.userCameHome();
+            results.userCameHome ([] { return true; });
             return std::exchange (shown, {});
         };
 

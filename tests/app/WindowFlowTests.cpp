@@ -20,6 +20,7 @@ struct WindowFlowTests : juce::UnitTest
         testBatchProcessing();
         testBatchBehindSingleJob();
         testResultsBehindWork();
+        testStemsBeforeSlices();
         testFailuresBehindWork();
         testWaysToResult();
         testSMode();
@@ -295,6 +296,24 @@ struct WindowFlowTests : juce::UnitTest
 
         expect (pages == std::set<int> { RootComponent::wavePreviewPage, RootComponent::browserPage, RootComponent::sModePage });
         expect (f.root->boxes.isEmpty());
+    }
+
+    void testStemsBeforeSlices()
+    {
+        beginTest ("stems that a way home opens anew are shown before what ended after them");
+        WindowFixture f;
+        installStandInModel();
+        f.drop (InitialPage::SMode, { f.addSong ("song.wav", 1.0) });
+        workInBrowser (f);
+        expect (f.waitUntil ([&] { return f.smode.stemsReady.load(); }) && deliverPostedMessages());
+        f.bus.publish ("processing.result", makePayload ({ { "outputDir", f.folder.get().getFullPathName() } }));
+
+        for (const int page : { RootComponent::sModePage, RootComponent::browserPage })
+        {
+            f.root->switchTo (RootComponent::startPage);
+            expect (f.waitUntil ([&] { return ! f.page<InitialPage>().isVisible() && ! f.page<ProcessingPage>().isVisible(); }));
+            expectEquals (f.root->getCurrentPage(), page);
+        }
     }
 
     void testFailuresBehindWork()
