@@ -341,6 +341,12 @@ struct WindowFlowTests : juce::UnitTest
             f.drop (InitialPage::DrumStem, { f.addSong ("drums.wav", 1.0) });
         };
 
+        const auto openLibrary = [] (WindowFixture& f)
+        {
+            f.page<SampleBrowserPage>().enterLibraryMode();
+            f.root->switchTo (RootComponent::browserPage);
+        };
+
         const struct
         {
             std::function<void (WindowFixture&)> leave;
@@ -348,6 +354,7 @@ struct WindowFlowTests : juce::UnitTest
         } users[] = {
             { [] (WindowFixture& f) { f.page<ProcessingPage>().onBack(); }, {} },
             { prepareOtherFile, RootComponent::startPage },
+            { openLibrary, RootComponent::startPage },
             { [] (WindowFixture& f) { f.root->switchTo (RootComponent::tutorialPage); }, RootComponent::processingPage },
         };
 
