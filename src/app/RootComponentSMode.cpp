@@ -125,11 +125,15 @@ bool RootComponent::showRunningSMode()
 
 void RootComponent::reconnectSMode()
 {
-    if (auto* session = findSession())
-    {
-        logRoot ("Reconnecting S-Mode UI to existing session (" + juce::String (session->model.stems.size()) + " stems)");
-        showStems (*session);
-    }
+    // The user may have begun something else by now, and a way home ends the session.
+    results_.add ({ [this]
+                    {
+                        if (auto* session = findSession())
+                        {
+                            logRoot ("Reconnecting S-Mode UI to existing session (" + juce::String (session->model.stems.size()) + " stems)");
+                            showStems (*session);
+                        }
+                    } });
 }
 
 bool RootComponent::restoreSMode (const juce::File& song, const std::vector<juce::File>& stems)
