@@ -263,8 +263,8 @@ private:
     BackgroundResults results_ { [this] { return userHasNothingToLose(); } };
     std::optional<int> clicksBeforePreview_; // until HOME led there from work that goes on; empty after another way there
 
-    bool separationDone_ = false;   // for what the start page took last, so that slices of it count as drums too
-    bool previewIsDrumStem_ = true; // else it is a song that is yet to be separated
+    bool separationDone_ = false;          // for what the start page took last, so that slices of it count as drums too
+    bool previewIsDrumStem_ = true;        // else it is a song that is yet to be separated
     Work shownWork_ = Work::slicing;       // the one whose file the processing page names, and whose progress it shows
     bool isSingleJobRunning_ = false;      // until its answer has come
     std::optional<Liveness> earlyBrowser_; // from the end of a job's search for hits to the job's own end

@@ -104,7 +104,7 @@ bool RootComponent::userHasNothingToLose() const
     {
         case startPage:       return true;
         case processingPage:  return browser_.onGridReady == nullptr; // else it is about to give way to slices
-        case browserPage:     return browser_.getCurrentFolder() == juce::File() && ! browser_.isInLibraryMode(); // the slices are still being written
+        case browserPage:     return browser_.getCurrentFolder() == juce::File() && ! browser_.isInLibraryMode(); // it only waits for a job's slices
         case wavePreviewPage: return clicksBeforePreview_ == countClicks();
         default:              return false;
     }
