@@ -70,12 +70,12 @@ void MainWindow::closeButtonPressed()
     const auto* root = dynamic_cast<RootComponent*> (getContentComponent());
 
     if (root != nullptr && root->isBatchRunning())
-        askBeforeQuitting();
+        askBeforeQuitting (root->isBatchReady());
     else if (juce::JUCEApplicationBase::getInstance() != nullptr)
         juce::JUCEApplicationBase::quit();
 }
 
-void MainWindow::askBeforeQuitting()
+void MainWindow::askBeforeQuitting (bool isBatchReady)
 {
     // The system's requests arrive while the question stands, too.
     if (std::exchange (isAsking, true))
@@ -95,12 +95,14 @@ void MainWindow::askBeforeQuitting()
     };
 
     juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::WarningIcon,
-                                        "Batch Processing In Progress",
-                                        "Batch processing is still running.\n\n"
-                                        "Closing now will cancel processing and samples may be incomplete.\n\n"
-                                        "Are you sure you want to exit?",
+                                        isBatchReady ? "Batch Not Seen Yet" : "Batch Processing In Progress",
+                                        isBatchReady ? "The samples of your batch are ready, and HOME leads to them.\n\n"
+                                                       "Are you sure you want to exit?"
+                                                     : "Batch processing is still running.\n\n"
+                                                       "Closing now will cancel processing and samples may be incomplete.\n\n"
+                                                       "Are you sure you want to exit?",
                                         "Exit Anyway",
-                                        "Continue Processing",
+                                        isBatchReady ? "Cancel" : "Continue Processing",
                                         this,
                                         juce::ModalCallbackFunction::create (takeAnswer));
 }

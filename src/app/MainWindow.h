@@ -16,7 +16,7 @@ public:
     void closeButtonPressed() override;
 
 private:
-    void askBeforeQuitting();
+    void askBeforeQuitting (bool isBatchReady);
 
     bool isAsking = false;
 };

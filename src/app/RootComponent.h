@@ -82,6 +82,9 @@ public:
     /** True while songs of a batch are being separated or processed, and until its slices are shown. */
     bool isBatchRunning() const { return batchSeparation_.isActive() || batchProcessing_.isActive() || results_.areSlicesOfBatchWaiting(); }
 
+    /** True when all that is left of a batch is to look at its slices. */
+    bool isBatchReady() const { return isBatchRunning() && ! batchSeparation_.isActive() && ! batchProcessing_.isActive(); }
+
     //==============================================================================
     bool keyPressed (const juce::KeyPress&) override;
     void resized() override;

@@ -102,10 +102,10 @@ bool RootComponent::userHasNothingToLose() const
 {
     switch (currentPage_)
     {
-        case startPage:       return true;
+        case startPage:       return ! initial_.isFileChooserOpen();
         case processingPage:  return browser_.onGridReady == nullptr; // else it is about to give way to slices
         case browserPage:     return browser_.getCurrentFolder() == juce::File() && ! browser_.isInLibraryMode(); // it only waits for a job's slices
-        case wavePreviewPage: return clicksBeforePreview_ == countClicks();
+        case wavePreviewPage: return preview_.isEmpty() || clicksBeforePreview_ == countClicks();
         default:              return false;
     }
 }

@@ -26,6 +26,7 @@ void RootComponent::connectPages()
         chat_.connectToChat();
         switchTo (chatPage);
     };
+    initial_.onFileChooserClosed = [this] { results_.userCameHome ([this] { return currentPage_ == startPage; }); };
     initial_.onCommunityUnavailable = [this]
     {
         showMessage (juce::MessageBoxIconType::InfoIcon, "Korvane Community", "No community server is set up, so there is no page to open.");

@@ -341,6 +341,12 @@ struct WindowFlowTests : juce::UnitTest
             f.drop (InitialPage::DrumStem, { f.addSong ("drums.wav", 1.0) });
         };
 
+        const auto leaveForLoadedPreview = [] (WindowFixture& f)
+        {
+            f.page<WavePreviewPage>().loadFile (f.addSong ("drums.wav", 1.0));
+            f.page<ProcessingPage>().onBack();
+        };
+
         const auto openLibrary = [] (WindowFixture& f)
         {
             f.page<SampleBrowserPage>().enterLibraryMode();
@@ -352,7 +358,8 @@ struct WindowFlowTests : juce::UnitTest
             std::function<void (WindowFixture&)> leave;
             std::optional<int> wayBack;
         } users[] = {
-            { [] (WindowFixture& f) { f.page<ProcessingPage>().onBack(); }, {} },
+            { leaveForLoadedPreview, {} },
+            { [] (WindowFixture& f) { f.root->switchTo (RootComponent::wavePreviewPage); }, {} }, // where nothing is loaded
             { prepareOtherFile, RootComponent::startPage },
             { openLibrary, RootComponent::startPage },
             { [] (WindowFixture& f) { f.root->switchTo (RootComponent::tutorialPage); }, RootComponent::processingPage },

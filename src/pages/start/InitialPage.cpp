@@ -173,16 +173,23 @@ void InitialPage::chooseFiles()
 {
     chooser = std::make_unique<juce::FileChooser> ("Select Audio Files", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
                                                    "*.wav;*.mp3;*.aiff;*.aif;*.flac;*.ogg;*.m4a;*.mp4;*.wma");
+    chooserIsOpen = true;
 
     chooser->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles | juce::FileBrowserComponent::canSelectMultipleItems,
                           [page = SafePointer<InitialPage> (this)] (const juce::FileChooser& finished)
                           {
+                              if (page == nullptr)
+                                  return;
+
+                              page->chooserIsOpen = false;
                               const auto files = finished.getResults();
 
                               if (files.isEmpty())
                                   logLine ("File chooser cancelled");
-                              else if (page != nullptr)
+                              else
                                   page->acceptFiles ({ files.begin(), files.end() });
+
+                              juce::NullCheckedInvocation::invoke (page->onFileChooserClosed);
                           });
 }
 

@@ -35,6 +35,10 @@ public:
     std::function<void()> onOpenCommunity;
     std::function<void()> onCommunityUnavailable; ///< A slide was clicked while no server is set up.
 
+    /** While it is open, its answer would take the user from any page that follows this one. */
+    bool isFileChooserOpen() const noexcept { return chooserIsOpen; }
+    std::function<void()> onFileChooserClosed; ///< After its files have been handed over.
+
     /** Ways out that the owner offers and no control of the page takes. */
     std::function<void()> onOpenFolder, onShowProcessing, onGoToBrowser;
 
@@ -104,6 +108,7 @@ private:
     AnimatedBackdropButton libraryTarget { "BROWSE DRUM LIBRARY" };
     std::unique_ptr<CommunityBanner> banner;
     std::unique_ptr<juce::FileChooser> chooser;
+    bool chooserIsOpen = false;
 
     bool dragHighlight = false;
     bool dropZoneHovered = false;

@@ -38,6 +38,9 @@ public:
     void loadFile (const juce::File& file);
     void loadMultipleFiles (const std::vector<juce::File>& files);
 
+    /** True until the first file comes. */
+    bool isEmpty() const { return shown().file == juce::File(); }
+
     /** Seconds in the source file; empty while the page slices by itself. */
     std::vector<double> getActiveSlicePoints() const { return shown().plan.getActivePoints(); }
 
