@@ -43,9 +43,9 @@ void SModePage::restoreUiExtraState (const juce::var& state)
     gridDivision = state["gridDivision"];
     linkAll = state["linkAll"];
 
-    // The model knows only the tempo at which the grid was locked.
-    if (tempo.isTransposing())
-        showBpm (state.getProperty ("bpm", tempo.bpm));
+    // One that was set under the lock differs from the model's, also when the lock is open again. The song's own may have been found since.
+    const double pageBpm = state["bpm"];
+    showBpm (pageBpm > 0.0 || model == nullptr ? pageBpm : model->bpm);
 
     showLoop (state["loopEnabled"]);
     setLook (lockButton, tempo.gridLocked ? "LOCKED" : "LOCK", tempo.gridLocked ? 0xffd47a00 : 0xff2d3d5d);
@@ -83,9 +83,7 @@ void SModePage::stepThroughHistory (bool isUndo)
         if (! (isUndo ? model->undo() : model->redo()))
             return;
 
-        // Under the lock the restored transpositions would be overwritten.
-        if (! tempo.isTransposing())
-            applyBpmWithoutUndo (model->bpm);
+        showGridTempo (model->bpm);
     }
 
     if (isUndo)

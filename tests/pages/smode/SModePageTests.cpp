@@ -277,6 +277,12 @@ struct SModePageTests : juce::UnitTest
         expect (f.segments (0)[0].effects.semitones == -1 && f.bpmField().getText() == "113.30");
         expect (f.model.bpm == 120.0 && f.stemLane (0).tempoBpm == 120.0);
 
+        beginTest ("a tempo that was set under the lock outlives it, also when a later edit is undone");
+        f.click ("LOCKED");
+        f.click ("+ SEQ");
+        f.click ("Undo");
+        expect (f.bpmField().getText() == "113.30" && f.model.bpm == 120.0);
+
         f.loadSong (f.beat, 90.0);
         expect (f.stemLane (0).tempoBpm == 90.0 && f.button ("LOCK").isVisible());
     }
