@@ -1,44 +1,12 @@
 #include "editor/DynamicEffectsProcessor.h"
 
+#include "editor/EffectTypes.h"
+
 namespace kv4juce
 {
 namespace
 {
 constexpr const char* tag = "[DynamicEffectsProcessor] ";
-
-template <typename Effect>
-std::unique_ptr<EffectProcessor> make()
-{
-    return std::make_unique<Effect>();
-}
-
-/** The type ids stand in users' sessions and presets. */
-constexpr struct
-{
-    const char* effectType;
-    std::unique_ptr<EffectProcessor> (*create)();
-} factories[] {
-    { "compressor",      make<CompressorProcessor> },
-    { "eq",              make<EQProcessor> },
-    { "eq6",             make<EQ6Processor> },
-    { "limiter",         make<LimiterProcessor> },
-    { "delay",           make<DelayProcessor> },
-    { "reverb",          make<ReverbProcessor> },
-    { "chorus",          make<ChorusProcessor> },
-    { "flanger",         make<FlangerProcessor> },
-    { "phaser",          make<PhaserProcessor> },
-    { "bitcrusher",      make<BitcrusherProcessor> },
-    { "rozeru",          make<RoZeruProcessor> },
-    { "distortion",      make<DistortionProcessor> },
-    { "tremolo",         make<TremoloProcessor> },
-    { "pitch_shift",     make<PitchShiftProcessor> },
-    { "stutter",         make<StutterProcessor> },
-    { "tapestop",        make<TapestopProcessor> },
-    { "reverse",         make<ReverseProcessor> },
-    { "noise_gate",      make<NoiseGateProcessor> },
-    { "highpass_filter", make<HighPassFilterProcessor> },
-    { "lowpass_filter",  make<LowPassFilterProcessor> },
-};
 
 /** One effect that runs out of memory shall not take the others' work with it. */
 template <typename Step>
@@ -80,9 +48,9 @@ void DynamicEffectsProcessor::forEachStage (Action&& action)
 
 std::unique_ptr<EffectProcessor> DynamicEffectsProcessor::createEffect (const juce::String& effectType)
 {
-    for (const auto& factory : factories)
-        if (effectType == factory.effectType)
-            return factory.create();
+    for (const auto& known : effectTypes())
+        if (effectType == known.type)
+            return known.create();
 
     return nullptr;
 }

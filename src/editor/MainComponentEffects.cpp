@@ -1,5 +1,5 @@
 #include "editor/MainComponent.h"
-#include "editor/InitialParameters.h"
+#include "editor/EffectTypes.h"
 #include "editor/ParameterCatalogue.h"
 #include "editor/Trace.h"
 

@@ -22,7 +22,7 @@ struct ParameterSpec
     ParameterType type = ParameterType::Slider;
     float minValue = 0.0f;
     float maxValue = 1.0f;
-    float defaultValue = 0.5f; ///< A dropdown truncates it to the index of a choice.
+    float defaultValue = 0.5f; ///< Heard only where EffectType::startsAsShown. A dropdown truncates it to the index of a choice.
     float step = 0.01f;
     juce::String unit;         ///< With "%" the values are fractions: 1 reads "100 %".
     juce::StringArray choices;

@@ -1,4 +1,5 @@
 #include "editor/sections/EffectsSection.h"
+#include "editor/EffectTypes.h"
 #include "editor/PresetManager.h"
 #include "editor/Trace.h"
 
@@ -7,36 +8,7 @@ namespace kv4juce
 
 namespace
 {
-struct AddMenuItem
-{
-    int id; ///< Its hundreds count the sub-menus from 1.
-    const char *name, *type;
-};
-
 constexpr const char* addMenuGroups[] = { "Dynamic Modules", "Tone Modules", "Creative Modules", "Modulation", "Special Effects" };
-
-constexpr AddMenuItem addMenuItems[] = {
-    { 101, "Compressor", "compressor" },
-    { 102, "Limiter", "limiter" },
-    { 103, "Noise Gate", "noise_gate" },
-    { 201, "3-Band EQ", "eq" },
-    { 202, "6-Band EQ", "eq6" },
-    { 203, "Low-Pass Filter", "lowpass_filter" },
-    { 204, "High-Pass Filter", "highpass_filter" },
-    { 205, "Distortion", "distortion" },
-    { 301, "Chorus", "chorus" },
-    { 302, "Phaser", "phaser" },
-    { 303, "Flanger", "flanger" },
-    { 304, "Delay", "delay" },
-    { 305, "Reverb", "reverb" },
-    { 306, "RoZeru+", "rozeru" },
-    { 401, "Tremolo", "tremolo" },
-    { 402, "Pitch Shift", "pitch_shift" },
-    { 501, "Bitcrusher", "bitcrusher" },
-    { 502, "Stutter", "stutter" },
-    { 503, "Tapestop", "tapestop" },
-    { 504, "Reverse", "reverse" },
-};
 
 constexpr int bypassItem = 1, removeItem = 2;
 constexpr int margin = 12, actionsWidth = 186, rowInset = 10;
@@ -205,17 +177,17 @@ void EffectsSection::showAddMenu()
     std::array<juce::PopupMenu, std::size (addMenuGroups)> groups;
     juce::PopupMenu menu;
 
-    for (const auto& item : addMenuItems)
-        groups[(size_t) (item.id / 100 - 1)].addItem (item.id, item.name);
+    for (const auto& effect : effectTypes())
+        groups[(size_t) (effect.menuId / 100 - 1)].addItem (effect.menuId, effect.menuName);
 
     for (size_t index = 0; index < groups.size(); ++index)
         menu.addSubMenu (addMenuGroups[index], groups[index]);
 
     ask (menu, nullptr, [this] (int choice)
          {
-             for (const auto& item : addMenuItems)
-                 if (item.id == choice)
-                     addEffect (item.type, item.name, {});
+             for (const auto& effect : effectTypes())
+                 if (effect.menuId == choice)
+                     addEffect (effect.type, effect.menuName, {});
          });
 }
 
