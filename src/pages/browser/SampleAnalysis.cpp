@@ -4,6 +4,8 @@
 #include "audio/AudioFormats.h"
 #include "pages/browser/SampleListing.h"
 
+#include <nlohmann/json.hpp>
+
 namespace kv5
 {
 
@@ -86,16 +88,30 @@ juce::var toJson (const SampleAnalysis& entry)
     return json;
 }
 
-std::optional<SampleAnalysis> fromJson (const juce::var& json)
+/** Nothing where a value is of another kind than it should be. */
+std::optional<SampleAnalysis> fromJson (const nlohmann::json& json)
+try
 {
-    const int subType = json.getProperty ("subType", -1);
-    const float frequency = json["frequency"];
+    const auto subType = json.value ("subType", -1);
+    const auto frequency = json.value ("frequency", 0.0f);
 
     if (! juce::isPositiveAndNotGreaterThan (subType, (int) SubType::Unknown) || ! std::isfinite (frequency))
         return {};
 
-    return SampleAnalysis { frequency, juce::Colour::fromString (json["colour"].toString()), (SubType) subType,
-                            json["isLoop"], json["modTime"], json["size"], json["silent"], featuresFromText (json["features"]) };
+    const auto textOf = [&json] (const char* name) { return juce::String (json.value (name, std::string())); };
+
+    return SampleAnalysis { frequency, juce::Colour::fromString (textOf ("colour")), (SubType) subType, json.value ("isLoop", false),
+                            json.value ("modTime", juce::int64()), json.value ("size", juce::int64()), json.value ("silent", false), featuresFromText (textOf ("features")) };
+}
+catch (const nlohmann::json::exception&)
+{
+    return {};
+}
+
+/** A name in an old encoding isn't valid text, and would make the whole store unreadable. */
+juce::String quoted (const juce::String& path)
+{
+    return nlohmann::json (path.toStdString()).dump (-1, ' ', true, nlohmann::json::error_handler_t::replace);
 }
 } // namespace
 
@@ -151,25 +167,32 @@ DrumCategory categoryOfSubType (SubType subType) noexcept
 //==============================================================================
 AnalysisCache readAnalysisCache (const juce::File& file)
 {
-    const auto root = parseJson (file);
-    auto* files = root["files"].getDynamicObject();
     AnalysisCache cache;
 
-    if (files != nullptr && (int) root["version"] == cacheVersion)
-        for (const auto& [path, json] : files->getProperties())
-            if (const auto entry = fromJson (json))
-                cache[path.toString()] = *entry;
+    // Not as one object of the framework, which searches all its keys for each new one.
+    try
+    {
+        const auto root = nlohmann::json::parse (file.loadFileAsString().toStdString());
+
+        if (root.at ("version") == cacheVersion)
+            for (const auto& [path, json] : root.at ("files").items())
+                if (const auto entry = fromJson (json))
+                    cache[juce::String::fromUTF8 (path.c_str())] = *entry;
+    }
+    catch (const nlohmann::json::exception&)
+    {
+        return {};
+    }
 
     return cache;
 }
 
 bool writeAnalysisCache (const juce::File& file, const AnalysisCache& cache)
 {
-    // Not as one object of the framework, which searches all its keys for each new one.
-    juce::StringArray lines;
+    juce::StringArray lines; // an object of the framework would take as long to fill as to read
 
     for (const auto& [path, entry] : cache)
-        lines.add ("    " + juce::JSON::toString (path) + ": " + juce::JSON::toString (toJson (entry), true));
+        lines.add ("    " + quoted (path) + ": " + juce::JSON::toString (toJson (entry), true));
 
     juce::MemoryOutputStream text;
     text << "{\n  \"version\": " << cacheVersion << ",\n"

@@ -253,6 +253,13 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
 
         const auto oddPath = juce::String::fromUTF8 ("/a \"b\"\\\n\xf0\x9f\xa5\x81.wav");
         expect (writeAnalysisCache (f.cacheFile, { { oddPath, {} } }) && readAnalysisCache (f.cacheFile).count (oddPath) == 1);
+
+        beginTest ("one analysis that can't be read takes no other with it");
+        const auto brokenName = juce::String::fromUTF8 ("/\xed\xab\xa5.wav"); // of an archive in an old encoding
+        expect (writeAnalysisCache (f.cacheFile, { { oddPath, {} }, { brokenName, {} } }));
+        expect (readAnalysisCache (f.cacheFile).count (oddPath) == 1, "name");
+        expect (f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replaceFirstOccurrenceOf ("\"frequency\": 0.0", "\"frequency\": null")));
+        expectEquals ((int) readAnalysisCache (f.cacheFile).size(), 1);
     }
 
     void testFilters()
