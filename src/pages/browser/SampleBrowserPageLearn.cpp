@@ -108,6 +108,8 @@ void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::File& file
             beat.applyTo (*stepSequencer_);
     };
 
+    constexpr float gain = 0.5f; // the hits sound on top of a loop that has the same ones
+
     // A category keeps the sample that it was given: a new one at every hit would be no beat.
     const auto onHit = [this, file, samples = std::map<DrumCategory, juce::File>()] (DrumCategory category, int) mutable
     {
@@ -117,12 +119,12 @@ void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::File& file
             sample = findStandIn (category, file);
 
         if (sample != juce::File() && category != DrumCategory::Discard)
-            playRowSample (sample, 1.0f, 0.5f);
+            playRowSample (sample, gain, 0.5f);
     };
 
     const auto onPlay = [this, audio = loop.audioToPlay, rate = loop.audio.sampleRate] (float start, float end)
     {
-        OneShot::Sound sound { audio, rate };
+        OneShot::Sound sound { audio, rate, gain };
         sound.frames = { (int) (start * rate), (int) (end * rate) };
         sound_.stopLearnedLoop();
 
