@@ -38,7 +38,15 @@ public:
             if (channels[channel] != nullptr)
                 std::fill_n (channels[channel] + offset + numInside, numFrames - numInside, 0);
 
-        return numInside == 0 || decoder->readSamples (channels, numWanted, offset, firstFrame, numInside);
+        if (numInside == 0 || decoder->readSamples (channels, numWanted, offset, firstFrame, numInside))
+            return true;
+
+        // After a failure the framework takes whole numbers for floats: what was read would be noise far beyond full scale.
+        for (int channel = 0; channel < numWanted && ! usesFloatingPointData; ++channel)
+            if (channels[channel] != nullptr)
+                std::fill_n (channels[channel] + offset, numInside, 0);
+
+        return false;
     }
 
 private:

@@ -1,4 +1,5 @@
 #include "audio/AudioFileIO.h"
+#include "audio/AudioFormats.h"
 #include "support/FullDisk.h"
 #include "support/TemporaryFolder.h"
 
@@ -37,6 +38,20 @@ struct AudioFileIOTests : juce::UnitTest
         ramp.setSample (0, 3, std::numeric_limits<float>::quiet_NaN());
         expect (writeWav (file, ramp, 0, 1000, 44100.0, 32, 1));
         expectEquals (readWholeFile (file)->buffer.getSample (0, 3), 0.0f);
+
+        beginTest ("a drive that goes while a file is read leaves silence, and no half of a song");
+        {
+            juce::AudioBuffer<float> loud (1, 1000);
+            std::fill_n (loud.getWritePointer (0), 1000, 0.9f);
+            expect (writeWav (file, loud, 0, 1000, 44100.0, 16, 1));
+            const auto reader = openAudioFile (file);
+            juce::FileOutputStream stream (file);
+            expect (stream.setPosition (1000) && stream.truncate().wasOk());
+
+            reader->read (&loud, 0, 1000, 0, true, true);
+            expectLessOrEqual (loud.getMagnitude (0, 1000), 1.0f);
+            expect (! readWholeFile (*reader).has_value());
+        }
 
         beginTest ("a link stays a link, to the new content");
         {
