@@ -12,6 +12,7 @@ namespace
 constexpr TaggedLog logFile { "[Browser] [FOLDER-CACHE] " };
 constexpr TaggedLog logLine { "[SampleBrowserPage] " };
 constexpr int cacheVersion = 1;
+constexpr juce::uint32 longestCheckMs = 50; // the window waits for it
 
 using Entry = FolderListings::Entry;
 
@@ -105,9 +106,16 @@ juce::Array<juce::File> FolderListings::findCachedListing (const juce::File& fol
     }
 
     juce::Array<juce::File> files;
+    const auto startMs = juce::Time::getMillisecondCounter();
 
     for (const auto& path : entry.files)
     {
+        if (juce::Time::getMillisecondCounter() - startMs > longestCheckMs)
+        {
+            logLine ("[FOLDER-CACHE-STALE] Slow to check, rescanning...");
+            return {};
+        }
+
         files.add (juce::File::isAbsolutePath (path) ? juce::File (path) : juce::File());
 
         if (! files.getLast().existsAsFile())
