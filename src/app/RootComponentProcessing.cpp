@@ -144,7 +144,13 @@ void RootComponent::handleJobResult (const juce::var& payload)
     }
 
     earlyBrowser_.reset(); // or it would clear the listing that now comes
-    results_.add ({ [this, path, bpm = (double) payload["bpm"]] { showSlices (path, bpm); } });
+    results_.add ({ [this, path, bpm = (double) payload["bpm"], numUnwritten = (int) payload["unwritten"]]
+                    {
+                        showSlices (path, bpm);
+
+                        if (numUnwritten > 0)
+                            showWarning ("Processing Incomplete", countOf ((size_t) numUnwritten, "sample") + " could not be written to " + path);
+                    } });
 }
 
 void RootComponent::showSlices (const juce::File& folder, double bpm)

@@ -147,6 +147,7 @@ public:
     const juce::Array<juce::File>& getFiles() const noexcept { return writer.getFiles(); }
     int getNumLoops() const noexcept { return (int) writtenLoops.size(); }
     int getNumSlices() const noexcept { return numSlicesWritten; }
+    int getNumUnwritten() const noexcept { return writer.getNumUnwritten(); }
 
     /** True when there was something to cut and no file could be written. */
     bool hasFailed() const noexcept { return numTried > 0 && getFiles().isEmpty(); }
@@ -238,6 +239,9 @@ void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
     result->setProperty ("totalLoops", slicer.getNumLoops());
     result->setProperty ("totalSlices", slicer.getNumSlices());
     result->setProperty ("mode", "GridSlice");
+
+    if (slicer.getNumUnwritten() > 0)
+        result->setProperty ("unwritten", slicer.getNumUnwritten());
 
     {
         // Before the result is out: its receiver may answer with the next request, whose points must stay.

@@ -77,6 +77,7 @@ private:
     {
         float bpm = 0.0f; ///< 0 when none was found
         juce::Array<juce::File> files;
+        int numUnwritten = 0;
     };
 
     /** Nothing when the input can't be read, which it has told. */

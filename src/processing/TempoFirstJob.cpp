@@ -134,6 +134,10 @@ void ProcessingCoordinatorService::processTempoFirst (const juce::File& input)
     const auto result = makeResultPayload (files, hits->outputDir);
     result->setProperty ("bpm", (double) loops->bpm);
     result->setProperty ("totalSlices", files.size());
+
+    if (const auto numUnwritten = hits->numUnwritten + loops->numUnwritten; numUnwritten > 0)
+        result->setProperty ("unwritten", numUnwritten);
+
     finish (result);
 
     log ("✅ [ProcessingCoordinator] Tempo-First pipeline complete: ", juce::String (files.size()) + " samples, " + juce::String (loops->bpm, 1) + " BPM");
@@ -162,7 +166,7 @@ std::optional<ProcessingCoordinatorService::TempoAndLoops> ProcessingCoordinator
 
     SegmentWriter writer (*audio, folder);
     cutGridLoops (*jobGrid, writer);
-    return TempoAndLoops { bpm, writer.getFiles() };
+    return TempoAndLoops { bpm, writer.getFiles(), writer.getNumUnwritten() };
 }
 
 std::optional<ProcessingCoordinatorService::TempoAndLoops> ProcessingCoordinatorService::cutEstimatedLoops (const juce::File& input, const juce::File& folder)
@@ -204,7 +208,7 @@ std::optional<ProcessingCoordinatorService::TempoAndLoops> ProcessingCoordinator
 
     log ("✅ [LoopSlicer] Slicing complete!");
     log ("✅ [LoopSlicer] LOOPS: ", juce::String (writer.getFiles().size()) + " x 4-bar loops (WHITE in browser)");
-    return TempoAndLoops { bpm, writer.getFiles() };
+    return TempoAndLoops { bpm, writer.getFiles(), writer.getNumUnwritten() };
 }
 
 } // namespace kv5

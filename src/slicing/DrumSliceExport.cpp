@@ -164,7 +164,8 @@ SampleRange trimLeadingSilence (const juce::AudioBuffer<float>& audio, SampleRan
 juce::Array<juce::File> DrumSliceService::exportSlices (const juce::AudioBuffer<float>& source,
                                                         double givenSampleRate,
                                                         const juce::Array<double>& onsets,
-                                                        const juce::File& folder)
+                                                        const juce::File& folder,
+                                                        int* numUnwritten)
 {
     const auto numSamples = source.getNumSamples();
     if (numSamples == 0)
@@ -202,6 +203,10 @@ juce::Array<juce::File> DrumSliceService::exportSlices (const juce::AudioBuffer<
         if (! writeWav (file, audio, slice.getStart(), slice.getLength(), sampleRate, 16, audio.getNumChannels(), 8192))
         {
             logDrumSlice ("Failed to open output: " + file.getFullPathName());
+
+            if (numUnwritten != nullptr)
+                ++*numUnwritten;
+
             continue;
         }
 

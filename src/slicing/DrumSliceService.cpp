@@ -120,7 +120,7 @@ void sliceFile (DrumSliceService& slicer,
         return;
     }
 
-    result.files = slicer.exportSlices (buffer, sampleRate, cuts, result.outputDir);
+    result.files = slicer.exportSlices (buffer, sampleRate, cuts, result.outputDir, &result.numUnwritten);
     logDrumSlice (juce::String::formatted ("Exported slices: %d", result.files.size()));
 
     if (result.files.isEmpty())

@@ -33,6 +33,7 @@ public:
         juce::File outputDir;
         juce::Array<juce::File> files; ///< in the order of the slices
         juce::String error;            ///< empty on success
+        int numUnwritten = 0;          ///< slices that the disk didn't take
     };
 
     /** Receives every visualisation event, an object led by its "type", on the thread that calls process(). */
@@ -63,7 +64,8 @@ public:
     juce::Array<juce::File> exportSlices (const juce::AudioBuffer<float>& source,
                                           double sampleRate,
                                           const juce::Array<double>& onsets,
-                                          const juce::File& folder);
+                                          const juce::File& folder,
+                                          int* numUnwritten = nullptr);
 
     //==============================================================================
     // The detection paths find the same onsets; the legacy one also reports statistics of the flux.

@@ -24,9 +24,14 @@ bool SegmentWriter::write (const Segment& segment, const juce::String& fileName)
 {
     const auto file = childNamed (folder, fileName);
 
-    if (! segment.isInside
-        || ! writeWav (file, audio.buffer, (int) segment.start, (int) (segment.end - segment.start), audio.sampleRate, 24, audio.buffer.getNumChannels()))
+    if (! segment.isInside)
         return false;
+
+    if (! writeWav (file, audio.buffer, (int) segment.start, (int) (segment.end - segment.start), audio.sampleRate, 24, audio.buffer.getNumChannels()))
+    {
+        ++numUnwritten;
+        return false;
+    }
 
     files.add (file);
     return true;

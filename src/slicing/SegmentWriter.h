@@ -26,11 +26,13 @@ public:
 
     juce::int64 getNumSamples() const noexcept { return audio.buffer.getNumSamples(); }
     const juce::Array<juce::File>& getFiles() const noexcept { return files; }
+    int getNumUnwritten() const noexcept { return numUnwritten; }
 
 private:
     const LoadedAudio& audio;
     const juce::File folder;
     juce::Array<juce::File> files;
+    int numUnwritten = 0; // that the disk didn't take
 };
 
 } // namespace kv5

@@ -4,6 +4,7 @@
 #include "processing/SelectionFile.h"
 #include "separation/StemCacheEntry.h"
 #include "support/DrumLoopGenerator.h"
+#include "support/FullDisk.h"
 #include "support/MessageLoop.h"
 #include "support/StandInModel.h"
 #include "support/TemporaryFolder.h"
@@ -204,6 +205,13 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             const auto result = fixture.run (selection, mode, gridWithLoop (120.0f), std::vector<double> { 0.0 });
             expect (juce::File (result["outputs"][0].toString()).existsAsFile());
             expect (! selection.exists() && selection.getParentDirectory().exists() == (mode == 4));
+        }
+
+        beginTest ("a job tells how many samples the disk didn't take");
+        for (const auto& [mode, numUnwritten] : { std::pair { 3, 1 }, { 4, 2 } })
+        {
+            const FullDisk disk (200000); // enough for hits and short slices
+            expectEquals ((int) fixture.run (input, mode, gridWithLoop (120.0f), std::vector<double> { 0.0, 3.5 })["unwritten"], numUnwritten);
         }
 
         beginTest ("a slice is no duplicate of a loop that was not written");
