@@ -45,9 +45,13 @@ void BatchProcessing::processCurrent()
     item.job.enqueue();
 }
 
-void BatchProcessing::jobSucceeded (const juce::File& outputFolder)
+void BatchProcessing::jobSucceeded (const juce::File& outputFolder, int numUnwritten)
 {
     logLine ("File " + juce::String (index + 1) + " complete, output: " + outputFolder.getFullPathName());
+
+    if (numUnwritten > 0)
+        failures.add (items[index].songName, "Not all samples could be written");
+
     outputs.push_back ({ items[index].songName, outputFolder, findTemporaryFolder (items[index].job, outputFolder) });
     advance();
 }

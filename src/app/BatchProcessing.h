@@ -36,7 +36,7 @@ public:
     /** Takes at least one item. Not while it is active. */
     void start (std::vector<Item> itemsToProcess);
 
-    void jobSucceeded (const juce::File& outputFolder);
+    void jobSucceeded (const juce::File& outputFolder, int numUnwritten);
     void jobFailed (const juce::String& reason);
 
     /** The coordinator was busy: the same item is offered again shortly. */

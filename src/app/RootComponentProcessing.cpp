@@ -134,17 +134,18 @@ void RootComponent::handleJobResult (const juce::var& payload)
         return;
     }
 
+    const int numUnwritten = payload["unwritten"];
     logProcessing ("Job complete; outputs ready at: " + path);
 
     if (isForBatch)
     {
         logProcessing ("Batch mode - calling onBatchFileProcessed");
-        batchProcessing_.jobSucceeded (path);
+        batchProcessing_.jobSucceeded (path, numUnwritten);
         return;
     }
 
     earlyBrowser_.reset(); // or it would clear the listing that now comes
-    results_.add ({ [this, path, bpm = (double) payload["bpm"], numUnwritten = (int) payload["unwritten"]]
+    results_.add ({ [this, path, numUnwritten, bpm = (double) payload["bpm"]]
                     {
                         showSlices (path, bpm);
 
