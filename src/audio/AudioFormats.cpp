@@ -105,8 +105,10 @@ void registerAudioFormats (juce::AudioFormatManager& manager)
         manager.registerFormat (new CheckedFormat (name, extensions, open), false);
     };
 
-    add ("WAV file", { ".wav", ".bwf" }, decoders::openWav);
-    add ("AIFF file", { ".aiff", ".aif" }, decoders::openAiff);
+    // Such files often have each other's name or that of an MP3, whose decoder would find noise in them: these come first.
+    const juce::StringArray uncompressed { ".wav", ".bwf", ".aiff", ".aif", ".mp3" };
+    add ("WAV file", uncompressed, decoders::openWav);
+    add ("AIFF file", uncompressed, decoders::openAiff);
     add ("Ogg-Vorbis file", { ".ogg" }, decoders::openOgg);
 
 #if JUCE_MAC

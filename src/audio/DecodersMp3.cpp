@@ -115,10 +115,22 @@ private:
     std::vector<float> block; // interleaved
 };
 
+/** Whether a bare AAC stream or an MPEG-4 file begins here, as downloads often do under this name. */
+bool isAac (juce::InputStream& stream)
+{
+    std::array<juce::uint8, 8> start {};
+    stream.setPosition (0);
+    stream.read (start.data(), (int) start.size());
+    return std::memcmp (start.data() + 4, "ftyp", 4) == 0 || (start[0] == 0xff && (start[1] & 0xf6) == 0xf0);
+}
+
 } // namespace
 
 Reader openMp3 (juce::InputStream& stream)
 {
+    if (isAac (stream)) // the library would find frames in it, too, and decode noise
+        return {};
+
     stream.setPosition (0);
     auto reader = std::make_unique<Mp3Reader> (stream);
     return reader->open() ? std::move (reader) : nullptr;

@@ -119,6 +119,8 @@ struct AudioFormatsTests : juce::UnitTest
             for (const auto& [fileName, bytes, length] : std::vector<std::tuple<const char*, Bytes, int>> {
                      { "markers cut off.wav", patched (wav, "RIFF", 4, "\xff\xff\x0f") + "LIST\x40\0\0\0adtllabl"s, numFrames },
                      { "length left open.wav", openWav, numFrames },
+                     { "a WAV file.mp3", wav, numFrames },
+                     { "an AIFF file.wav", aiff, numFrames },
                      { "cut short.wav", wav.substr (0, wavHeader + 4002), 1000 },
                      { "empty.wav", patched (wav.substr (0, wavHeader), "data", 4, "\0\0\0\0"s), 0 },
                      { "bare header.wav", wav.substr (0, wavHeader), refused },
@@ -144,6 +146,7 @@ struct AudioFormatsTests : juce::UnitTest
                      { "more channels than its sound.flac", patched (flac, "fLaC", 20, "\x46"), refused },
                      { "stereo, then mono.flac", flac + encodeSine (juce::FlacAudioFormat(), 16, 1), numFrames },
                      { "variable rate.mp3", variableRateMp3 (100), 100 * 1152 },
+                     { "an MPEG-4 file.mp3", "\0\0\0\x18" "ftypM4A "s + mp3, refused },
                      { "picture at the end.mp3", variableRateMp3 (100) + Bytes (5000, 'x'), 100 * 1152 },
 #endif
                      { "text.mp3", Bytes (5000, 'x'), refused },
