@@ -259,18 +259,26 @@ bool AttackMap::keepsTimeWith (const AttackMap& part, double bpm, double partBpm
 
 double AttackMap::getRepetition (double seconds) const
 {
-    std::vector<float> steps ((size_t) (span.getEnd() / repetitionStepSeconds) + 1);
+    const auto numSteps = (size_t) (span.getEnd() / repetitionStepSeconds) + 1;
+    const auto lag = (size_t) juce::roundToInt (seconds / repetitionStepSeconds);
 
-    for (const auto& rise : rises)
-        steps[(size_t) (rise.seconds / repetitionStepSeconds)] += rise.amount;
-
-    const auto lag = juce::roundToInt (seconds / repetitionStepSeconds);
-
-    if (rises.empty() || (size_t) (2 * lag) > steps.size())
+    if (rises.empty() || 2 * lag > numSteps)
         return 0.0;
 
-    const std::vector<float> later (steps.begin() + lag, steps.end());
-    return overlap (later, steps) / overlap (steps, steps) * (double) steps.size() / (double) later.size();
+    std::vector<float> steps (numSteps), threeSteps (numSteps + 2);
+
+    for (const auto& rise : rises)
+    {
+        const auto step = (size_t) (rise.seconds / repetitionStepSeconds);
+        steps[step] += rise.amount;
+
+        // A hit that comes again a little early or late falls into the step beside.
+        for (size_t i = step; i < step + 3; ++i)
+            threeSteps[i] += rise.amount;
+    }
+
+    const std::vector<float> later (threeSteps.begin() + (int) lag + 1, threeSteps.end() - 1);
+    return overlap (later, steps) / overlap (steps, steps) * (double) numSteps / (double) later.size();
 }
 
 //==============================================================================

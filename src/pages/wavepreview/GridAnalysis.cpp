@@ -24,10 +24,14 @@ constexpr double slowestDrumsBpm = 87.75;    // of the octave in which drums pla
 constexpr double doubtfulBpm = 140.0;        // what is heard above may be the double
 constexpr double clearlyMore = 1.05;
 
+constexpr double shortestBarSeconds = barSecondsAtOneBpm / (2.0 * slowestDrumsBpm);
+constexpr double longestBarSeconds = 2.0 * shortestBarSeconds;
+constexpr double barStepSeconds = 0.02; // as fine as a repetition can be told
+
 // A file of this length was mostly cut to one, two or four bars.
-constexpr juce::Range<double> usualCutSeconds (1.4, 11.0);
+constexpr juce::Range<double> usualCutSeconds (shortestBarSeconds, 11.0);
 constexpr double threeBarsTolerance = 0.1;  // in bars
-constexpr double singleHitRepetition = 0.1; // what its decay repeats of itself
+constexpr double singleHitRepetition = 0.3; // what its decay repeats of itself
 
 constexpr int phraseBars = 4; // what the loop detector compares
 constexpr int longestLoopBars = 2 * phraseBars;
@@ -53,12 +57,49 @@ struct Bars
     int count;
 };
 
-std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const AttackMap& attacks)
+double foldIntoDrumsOctave (double bpm)
 {
-    if (detected.isPlaceholder())
+    return bpm / std::exp2 (std::floor (std::log2 (bpm / slowestDrumsBpm)));
+}
+
+/** The detectors may take three or five sixteenths for a beat, or hear none. But what comes again is the bar, so a tempo
+    whose bars do that clearly better is the right one.
+*/
+std::optional<double> correctByBars (std::optional<double> heardBpm, const AttackMap& attacks, double seconds)
+{
+    if (seconds < 2.0 * longestBarSeconds)
+        return heardBpm; // Only the shorter bars could be told.
+
+    auto bpm = heardBpm;
+    auto mostRepetition = singleHitRepetition;
+
+    // The heard beats may make a waltz or be the double of slow ones, and their tempo isn't fitted yet.
+    if (heardBpm)
+        for (const auto beats : { 3, 4, 8 })
+            for (const auto shift : { -barStepSeconds, 0.0, barStepSeconds })
+                mostRepetition = std::max (mostRepetition, clearlyMore * attacks.getRepetition (beats * 60.0 / foldIntoDrumsOctave (*heardBpm) + shift));
+
+    for (auto bar = shortestBarSeconds; bar < longestBarSeconds; bar += barStepSeconds)
+    {
+        if (const auto repetition = attacks.getRepetition (bar); repetition > mostRepetition)
+        {
+            mostRepetition = repetition;
+            bpm = barSecondsAtOneBpm / bar;
+        }
+    }
+
+    return bpm;
+}
+
+std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const AttackMap& attacks, double seconds)
+{
+    const auto heardBpm = detected.isPlaceholder() ? std::nullopt : std::optional<double> (detected.bpm);
+    const auto bestBpm = detected.beatThisUsed ? heardBpm : correctByBars (heardBpm, attacks, seconds);
+
+    if (! bestBpm)
         return {};
 
-    const TempoFinding::Offer heard[] { { "Best", detected.bpm }, { "Wavelet", detected.dwtBPM }, { "Onsets", detected.ioiBPM }, { "Model", detected.beatThisBPM } };
+    const TempoFinding::Offer heard[] { { "Best", *bestBpm }, { "Wavelet", detected.dwtBPM }, { "Onsets", detected.ioiBPM }, { "Model", detected.beatThisBPM } };
     std::vector<TempoFinding::Offer> offers;
 
     for (const auto& [detector, bpm] : heard)
@@ -66,11 +107,6 @@ std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const Att
             offers.push_back ({ detector, attacks.fitTempo (bpm, detectorsReach) });
 
     return offers;
-}
-
-double foldIntoDrumsOctave (double bpm)
-{
-    return bpm / std::exp2 (std::floor (std::log2 (bpm / slowestDrumsBpm)));
 }
 
 /** The tempo at which the whole file is one, two or four bars, if its hits keep time with that. */
@@ -219,7 +255,7 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
 
     TempoFinding finding { detected };
     finding.attacks = std::make_shared<const AttackMap> (audio.getBuffer(), audio.getSampleRate());
-    finding.offers = fitOffers (detected, *finding.attacks);
+    finding.offers = fitOffers (detected, *finding.attacks, audio.getSeconds());
 
     auto& grid = finding.grid;
     grid.bpmResult = detected;
@@ -229,10 +265,10 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
     {
         grid.bpmResult.bpm = (float) *bpm;
 
-        if (finding.offers.empty())
+        if (detected.isPlaceholder())
         {
-            grid.bpmResult.detectorSource = "Length";
-            finding.offers.push_back ({ "Best", *bpm });
+            grid.bpmResult.detectorSource = "Bars";
+            finding.offers = { { "Best", *bpm } };
         }
     }
 

@@ -22,7 +22,7 @@ struct TempoFinding
         double bpm; ///< Fitted to the attacks.
     };
 
-    /** The best tempo, then that of each detector with an answer. Where none had one, only what the length tells, if
+    /** The best tempo, then that of each detector with an answer. Where none had one, only what the bars tell, if
         anything. The grid may be at half or double the best.
     */
     std::vector<Offer> offers;

@@ -331,7 +331,7 @@ struct SlicePlanTests : juce::UnitTest
 
     void testOctaves()
     {
-        beginTest ("drums play in one octave, a short file is whole bars, a slow bar is known by its repetition, and the beat model is believed");
+        beginTest ("drums play in one octave, a short file is whole bars, a bar is known by its repetition, and the beat model is believed");
         const struct
         {
             const char* form;
@@ -341,10 +341,14 @@ struct SlicePlanTests : juce::UnitTest
         } cases[] {
             { "xxxxxxxxxxxx", 117.0, 58.5, false, 117.0 },
             { "xxxxxxxxxxxx", 95.0, 190.0, false, 95.0 },
+            { "xxxxxxxxxxxx", 142.0, 142.0, false, 142.0 },
             { "xxxxxxxxxxxx", 117.0, 58.5, true, 58.5 },
             { "pppppppppppp", 75.0, 150.0, false, 75.0 },
+            { "pppppppppppp", 117.0, 156.0, false, 117.0 },
+            { "pppppppppppp", 117.0, 0.0, false, 117.0 },
             { "xx", 117.0, 97.0, false, 117.0 },
             { "x", 140.0, 0.0, false, 140.0 },
+            { "x", 174.0, 0.0, false, 174.0 },
             { "xxx", 117.0, 117.0, false, 117.0 }, // not four bars at 156
             { "-", 140.0, 0.0, false, 120.0 }, // the place-holder
         };
