@@ -180,7 +180,9 @@ private:
 
 void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
 {
-    const auto numLoops = jobGrid ? jobGrid->loops.size() : 0;
+    // A place-holder is good for cutting where the user sees the lines, but not for a tempo in names, nor for loops.
+    const auto hasTempo = jobGrid && ! jobGrid->bpmResult.isPlaceholder();
+    const auto numLoops = hasTempo ? jobGrid->loops.size() : 0;
     log ("🎵 [ProcessingCoordinator] === GRIDSLICE PIPELINE ===");
     log ("🎵 [ProcessingCoordinator] Input: ", input.getFileName());
     log ("🎵 [ProcessingCoordinator] Detected loops: ", juce::String (numLoops));
@@ -192,9 +194,9 @@ void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
         return publishError ("no_slice_data", "No loops or slice points provided for GridSlice mode");
     }
 
-    const auto bpm = jobGrid ? jobGrid->bpmResult.bpm : 0.0f;
+    const auto bpm = hasTempo ? jobGrid->bpmResult.bpm : 0.0f;
 
-    if (jobGrid)
+    if (hasTempo)
         log ("🎵 [ProcessingCoordinator] Using BPM from beat grid: ", juce::String (bpm, 1));
 
     publishProgress (10, "Loading audio file...");
