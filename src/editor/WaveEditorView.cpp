@@ -5,6 +5,7 @@
 #include "editor/EditorSample.h"
 #include "editor/MainComponent.h"
 #include "ui/Artwork.h"
+#include "ui/MinimisedWindow.h"
 
 namespace kv5
 {
@@ -177,12 +178,26 @@ void WaveEditorView::ensureBackdropLoaded()
 
 void WaveEditorView::timerCallback()
 {
+    if (isInMinimisedWindow (*this))
+        return;
+
     const auto anchor = backdrop_.getDrift();
     backdrop_.advance();
 
     // The picture stands on whole pixels, and not every tick reaches the next.
-    if ((int) anchor.x != (int) backdrop_.getDrift().x || (int) anchor.y != (int) backdrop_.getDrift().y)
-        repaint();
+    if ((int) anchor.x == (int) backdrop_.getDrift().x && (int) anchor.y == (int) backdrop_.getDrift().y)
+        return;
+
+    juce::RectangleList<int> uncovered (getLocalBounds());
+
+    if (editor_ != nullptr && editor_->shell.isVisible())
+    {
+        const auto& viewer = editor_->shell.getWaveformSection().getViewer();
+        uncovered.subtract (getLocalArea (&viewer, viewer.getLocalBounds())); // it fills all of that
+    }
+
+    for (const auto& area : uncovered)
+        repaint (area);
 }
 
 void WaveEditorView::paint (juce::Graphics& g)

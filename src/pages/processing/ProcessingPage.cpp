@@ -3,6 +3,7 @@
 #include "core/TaggedLog.h"
 #include "processing/ProcessingCoordinatorService.h"
 #include "ui/Artwork.h"
+#include "ui/MinimisedWindow.h"
 
 namespace kv5
 {
@@ -190,7 +191,11 @@ void ProcessingPage::stopAnimations()
 
 void ProcessingPage::timerCallback()
 {
-    if (! backdrop.isValid())
+    const auto isMinimised = isInMinimisedWindow (*this);
+    landscape.setVisible (! isMinimised); // both move on, but paint nothing
+    loadingAnimation.setVisible (! isMinimised);
+
+    if (! backdrop.isValid() || isMinimised)
         return;
 
     backdrop.advance();
@@ -220,7 +225,9 @@ void ProcessingPage::resized()
 //==============================================================================
 void ProcessingPage::paint (juce::Graphics& g)
 {
-    g.fillAll (BG_COLOR);
+    if (! backdrop.isValid() || backdrop.getTile().hasAlphaChannel())
+        g.fillAll (BG_COLOR);
+
     backdrop.paint (g);
 }
 

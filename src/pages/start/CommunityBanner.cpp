@@ -2,6 +2,7 @@
 #include "community/Endpoints.h"
 #include "core/TaggedLog.h"
 #include "pages/start/StartPageLook.h"
+#include "ui/MinimisedWindow.h"
 
 namespace kv5
 {
@@ -149,7 +150,7 @@ void InitialPage::CommunityBanner::timerCallback()
     {
         ticksShown = 0;
 
-        if (! StartPageLook::isMinimised (*this))
+        if (! isInMinimisedWindow (*this))
             nextSlide();
     }
 }

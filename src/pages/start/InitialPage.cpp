@@ -5,6 +5,7 @@
 #include "pages/start/DropFilter.h"
 #include "pages/start/StartPageLook.h"
 #include "ui/Artwork.h"
+#include "ui/MinimisedWindow.h"
 
 namespace kv5
 {
@@ -335,7 +336,7 @@ void InitialPage::visibilityChanged()
 
 void InitialPage::timerCallback()
 {
-    if (StartPageLook::isMinimised (*this))
+    if (isInMinimisedWindow (*this))
         return;
 
     for (int step = 0; step < stepsPerFrame; ++step)

@@ -13,13 +13,6 @@ inline const juce::Colour card { 0xff1a1a1a };
 constexpr float cardCorner = 6.0f;
 constexpr float dropZoneCorner = 10.0f;
 
-/** For timers to ask: only the window is told when it is minimised, and it goes on painting what is marked. */
-inline bool isMinimised (const juce::Component& component)
-{
-    const auto* window = component.getPeer();
-    return window != nullptr && window->isMinimised();
-}
-
 inline void clipToCard (juce::Graphics& g, juce::Rectangle<float> bounds)
 {
     juce::Path shape;
