@@ -6,8 +6,6 @@
 namespace kv5
 {
 
-static constexpr double maxSwing = 75.0;
-
 static constexpr TaggedLog logLine { "[SequencerAudioSource] " };
 
 SequencerAudioSource::SequencerAudioSource()
@@ -45,7 +43,7 @@ void SequencerAudioSource::setTempo (double bpm)
 void SequencerAudioSource::setSwing (double percent)
 {
     const std::lock_guard<std::mutex> lock (editLock);
-    config.swing = juce::jlimit (0.0, maxSwing, percent);
+    config.swing = percent;
     rebuildSchedule();
 }
 
@@ -53,10 +51,10 @@ void SequencerAudioSource::setCell (int row, int step, bool on)
 {
     const std::lock_guard<std::mutex> lock (editLock);
 
-    if (! juce::isPositiveAndBelow (row, rows.size()) || ! juce::isPositiveAndBelow (step, rows[(size_t) row].steps.size()))
+    if (! juce::isPositiveAndBelow (row, rows.size()) || ! rows[(size_t) row].hasStep (step))
         return;
 
-    rows[(size_t) row].steps[(size_t) step] = on;
+    rows[(size_t) row].steps[(size_t) step] = on ? 1 : 0;
     rebuildSchedule();
 }
 
@@ -143,19 +141,15 @@ void SequencerAudioSource::releaseResources()
 int SequencerAudioSource::calculateStepSamplePosition (int step) const
 {
     const std::lock_guard<std::mutex> lock (editLock);
-    return getStepStart (step);
+    return getSamplePosition (step, { getSwingDelay (step, config.swing) });
 }
 
-/** As a share of a step. */
-double SequencerAudioSource::getSwingDelay (int step) const
-{
-    return step % 2 != 0 && config.swing > 0.0 ? std::min (config.swing, maxSwing) / 100.0 * 0.5 : 0.0;
-}
-
-int SequencerAudioSource::getStepStart (int step) const
+int SequencerAudioSource::getSamplePosition (int step, const PatternHit& hit) const
 {
     const auto stepLength = schedule.stepLength();
-    return step * stepLength + (int) (getSwingDelay (step) * stepLength);
+
+    // Each part in whole samples, so that the swing changes no gap inside a roll.
+    return step * stepLength + (int) (hit.delay * stepLength) + (int) ((float) stepLength * hit.position);
 }
 
 void SequencerAudioSource::rebuildSchedule()
@@ -176,7 +170,11 @@ void SequencerAudioSource::rebuildSchedule()
 
         for (int step = 0; step < schedule.numSteps; ++step)
             for (int row = 0; row < (int) rows.size(); ++row)
-                scheduleStep (row, step);
+                for (const auto& hit : rows[(size_t) row].getHits (step, config.swing))
+                {
+                    const auto beat = (step + hit.delay + hit.position) * config.beatsPerBar / config.stepsPerBar;
+                    schedule.triggers.push_back ({ getSamplePosition (step, hit), beat, row, hit.gain });
+                }
 
         std::stable_sort (schedule.triggers.begin(), schedule.triggers.end(),
                           [] (const auto& a, const auto& b) { return a.beat < b.beat; });
@@ -185,24 +183,6 @@ void SequencerAudioSource::rebuildSchedule()
     }
 
     publish();
-}
-
-void SequencerAudioSource::scheduleStep (int row, int step)
-{
-    const auto& data = rows[(size_t) row];
-
-    if (! juce::isPositiveAndBelow (step, data.steps.size()) || ! data.steps[(size_t) step])
-        return;
-
-    const auto details = juce::isPositiveAndBelow (step, data.stepData.size()) ? data.stepData[(size_t) step] : StepData();
-    const auto start = getStepStart (step);
-    const auto stepLength = (float) schedule.stepLength();
-
-    for (const auto& [position, velocity] : details.getHits())
-    {
-        const auto beat = (step + getSwingDelay (step) + position) * config.beatsPerBar / config.stepsPerBar;
-        schedule.triggers.push_back ({ start + (int) (stepLength * position), beat, row, velocity });
-    }
 }
 
 void SequencerAudioSource::publish()

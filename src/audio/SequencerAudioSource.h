@@ -2,7 +2,7 @@
 
 #include "core/Juce.h"
 #include "audio/RealtimeLog.h"
-#include "model/StepData.h"
+#include "model/PatternRow.h"
 
 namespace kv5
 {
@@ -31,10 +31,8 @@ public:
         double sampleRate = 44100.0;
     };
 
-    struct RowData
+    struct RowData : PatternRow
     {
-        std::vector<bool> steps;
-        std::vector<StepData> stepData; ///< May be shorter than steps.
         SampleBuffer sample;
         bool muted = false;
         bool soloed = false;
@@ -137,9 +135,7 @@ private:
     bool changeRow (int row, Change&& change);
 
     // The caller of these holds the edit lock.
-    double getSwingDelay (int step) const;
-    int getStepStart (int step) const;
-    void scheduleStep (int row, int step);
+    int getSamplePosition (int step, const PatternHit& hit) const;
     void rebuildSchedule();
     void publish();
 

@@ -1,13 +1,10 @@
 #pragma once
 
 #include "classification/DrumCategory.h"
-#include "model/StepData.h"
+#include "model/PatternRow.h"
 
 namespace kv5
 {
-
-/** One byte a step: 0 is a rest, anything else a hit. */
-using StepRow = std::vector<std::uint8_t>;
 
 inline constexpr std::uint8_t defaultStepVelocity = 100;
 

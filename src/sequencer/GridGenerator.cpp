@@ -140,7 +140,7 @@ void GridGenerator::generateBeat (SequencerGrid& grid, int beatIndex, BarPattern
         if (row.locked)
             continue;
 
-        auto beat = BarPatternGenerator::generateBar (selectedGenre_.toStdString(), categoryInStores (row.category), row.cells, beatIndex,
+        auto beat = BarPatternGenerator::generateBar (selectedGenre_.toStdString(), categoryInStores (row.category), row.steps, beatIndex,
                                                       grid.numSteps, mode, grid.numSteps / stepsPerBeat);
         logLine ("  Row " + juce::String (index) + " (" + juce::String ((int) row.category) + "): generated " + juce::String (beat.size()) + " steps");
         beat.resize (stepsPerBeat);
@@ -161,13 +161,13 @@ int GridGenerator::learn (const SequencerGrid& grid, UserPatternDatabase& store)
 
     for (const auto& row : grid.rows)
     {
-        if (const auto numHits = countHits (row.cells); numHits > 0)
+        if (const auto numHits = countHits (row.steps); numHits > 0)
         {
             const auto name = PatternLibraryContents::findFreeSetName (row.name + " - " + genre, genre, store);
             const auto [category, subcategoryName] = placeInSet (row.category);
-            const auto numRolls = std::count_if (row.details.begin(), row.details.end(), [] (const auto& detail) { return detail.hasRoll(); });
+            const auto numRolls = std::count_if (row.stepData.begin(), row.stepData.end(), [] (const auto& detail) { return detail.hasRoll(); });
 
-            store.learnPatternWithRolls (name, category, row.cells, row.details, genre, subcategoryName, subcategoryName.isNotEmpty(), grid.bars);
+            store.learnPatternWithRolls (name, category, row.steps, row.stepData, genre, subcategoryName, subcategoryName.isNotEmpty(), grid.bars);
             logLine ("Learned pattern: " + name + " (" + juce::String (numHits) + " hits, " + juce::String (numRolls) + " with rolls)");
             ++numLearned;
         }

@@ -46,8 +46,8 @@ namespace
         {
             cells << (row.isOn (step) ? '1' : '0');
 
-            if (isWorthStoring (row.details[(size_t) step]))
-                details.appendChild (detailToTree (step, row.details[(size_t) step]), nullptr);
+            if (isWorthStoring (row.stepData[(size_t) step]))
+                details.appendChild (detailToTree (step, row.stepData[(size_t) step]), nullptr);
         }
 
         juce::ValueTree tree { "row",
@@ -75,10 +75,10 @@ namespace
         {
             if (const int step = child.getProperty ("index", -1); row.hasStep (step))
             {
-                readDetail (child, row.details[(size_t) step]);
+                readDetail (child, row.stepData[(size_t) step]);
 
                 // The tree doesn't hold the grid that a roll was made in; as one of this grid it fills its step.
-                row.details[(size_t) step].sourceStepCount = (juce::uint8) row.getNumSteps();
+                row.stepData[(size_t) step].sourceStepCount = (juce::uint8) row.getNumSteps();
             }
         }
     }

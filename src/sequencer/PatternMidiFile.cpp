@@ -85,7 +85,7 @@ void PatternMidiFile::write (const SequencerGrid& grid)
 
     for (const auto& row : grid.rows)
     {
-        cells.push_back (row.cells);
+        cells.push_back (row.steps);
         names.add (getNoteName (row));
     }
 

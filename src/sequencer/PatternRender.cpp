@@ -38,7 +38,7 @@ namespace
         if (! row.file.existsAsFile())
             return logRow ("No sample file");
 
-        const auto numHits = countHits (row.cells);
+        const auto numHits = countHits (row.steps);
 
         if (numHits == 0)
             return logRow ("No active steps");
@@ -58,20 +58,17 @@ namespace
         return speed == 1.0 ? sample : atSpeed (sample, speed);
     }
 
-    void addHits (juce::AudioBuffer<float>& mix, const juce::AudioBuffer<float>& sample, const SequencerRow& row, double framesPerStep, double swingShift)
+    void addHits (juce::AudioBuffer<float>& mix, const juce::AudioBuffer<float>& sample, const SequencerRow& row, double framesPerStep, double swing)
     {
         for (int step = 0; step < row.getNumSteps(); ++step)
         {
-            if (! row.isOn (step))
-                continue;
-
-            for (const auto& [position, velocity] : row.details[(size_t) step].getHits())
+            for (const auto& hit : row.getHits (step, swing))
             {
-                const auto start = (int) ((step + (step % 2 != 0 ? swingShift : 0.0) + position) * framesPerStep);
+                const auto start = (int) ((step + hit.delay + hit.position) * framesPerStep);
                 const auto numFrames = std::min (mix.getNumSamples() - start, sample.getNumSamples());
 
                 for (int channel = 0; channel < numChannels && numFrames > 0; ++channel)
-                    mix.addFrom (channel, start, sample, channel, 0, numFrames, row.getGain() * velocity);
+                    mix.addFrom (channel, start, sample, channel, 0, numFrames, row.getGain() * hit.gain);
             }
         }
     }
@@ -108,7 +105,7 @@ juce::AudioBuffer<float> renderPattern (const SequencerGrid& grid, const std::fu
 
         if (const auto sample = readSample (row, index, mix.getNumSamples()))
         {
-            addHits (mix, *sample, row, patternFrames / grid.numSteps, grid.getSwingShift());
+            addHits (mix, *sample, row, patternFrames / grid.numSteps, grid.swing);
             ++numRendered;
 
             if (progress)

@@ -48,8 +48,8 @@ void SequencerRow::setCategory (DrumCategory newCategory) noexcept
 
 void SequencerRow::setCell (int step, bool on)
 {
-    cells[(size_t) step] = on ? 1 : 0;
-    details[(size_t) step].active = on;
+    steps[(size_t) step] = on ? 1 : 0;
+    stepData[(size_t) step].active = on;
 
     if (! on)
         removeRoll (step);
@@ -57,20 +57,20 @@ void SequencerRow::setCell (int step, bool on)
 
 void SequencerRow::removeRoll (int step)
 {
-    details[(size_t) step].rollStyle = RollStyle::None;
-    details[(size_t) step].rollCount = 1;
+    stepData[(size_t) step].rollStyle = RollStyle::None;
+    stepData[(size_t) step].rollCount = 1;
 }
 
 void SequencerRow::reset()
 {
-    std::fill (cells.begin(), cells.end(), 0);
-    std::fill (details.begin(), details.end(), StepData());
+    std::fill (steps.begin(), steps.end(), 0);
+    std::fill (stepData.begin(), stepData.end(), StepData());
 }
 
-void SequencerRow::overwrite (const StepRow& steps, int firstStep)
+void SequencerRow::overwrite (const StepRow& newSteps, int firstStep)
 {
-    for (int index = 0; index < (int) steps.size() && hasStep (firstStep + index); ++index)
-        setCell (firstStep + index, steps[(size_t) index] != 0);
+    for (int index = 0; index < (int) newSteps.size() && hasStep (firstStep + index); ++index)
+        setCell (firstStep + index, newSteps[(size_t) index] != 0);
 }
 
 int SequencerRow::tile (const RhythmicPattern& pattern)
@@ -78,20 +78,20 @@ int SequencerRow::tile (const RhythmicPattern& pattern)
     reset();
     auto numRolls = 0;
 
-    for (size_t step = 0; step < cells.size() && ! pattern.steps.empty(); ++step)
+    for (size_t step = 0; step < steps.size() && ! pattern.steps.empty(); ++step)
     {
         const auto source = step % pattern.steps.size();
 
         if (pattern.steps[source] == 0)
             continue;
 
-        cells[step] = 1;
+        steps[step] = 1;
 
         if (source < pattern.rollData.size() && pattern.rollData[source].hasRoll())
         {
-            details[step] = pattern.rollData[source];
-            details[step].sourceStepCount = (juce::uint8) pattern.steps.size();
-            details[step].active = true;
+            stepData[step] = pattern.rollData[source];
+            stepData[step].sourceStepCount = (juce::uint8) pattern.steps.size();
+            stepData[step].active = true;
             ++numRolls;
         }
     }
@@ -101,25 +101,25 @@ int SequencerRow::tile (const RhythmicPattern& pattern)
 
 void SequencerRow::resample (int numSteps)
 {
-    const auto oldCells = std::exchange (cells, StepRow ((size_t) numSteps));
-    const auto oldDetails = std::exchange (details, std::vector<StepData> ((size_t) numSteps));
+    const auto oldSteps = std::exchange (steps, StepRow ((size_t) numSteps));
+    const auto oldData = std::exchange (stepData, std::vector<StepData> ((size_t) numSteps));
 
-    for (size_t oldStep = 0; oldStep < oldCells.size(); ++oldStep)
+    for (size_t oldStep = 0; oldStep < oldSteps.size(); ++oldStep)
     {
-        const auto step = oldStep * cells.size() / oldCells.size();
+        const auto step = oldStep * steps.size() / oldSteps.size();
 
-        if (oldCells[oldStep] != 0)
-            cells[step] = 1;
+        if (oldSteps[oldStep] != 0)
+            steps[step] = 1;
 
-        if (oldDetails[oldStep].active)
-            details[step] = oldDetails[oldStep];
+        if (oldData[oldStep].active)
+            stepData[step] = oldData[oldStep];
     }
 }
 
 void SequencerRow::resize (int numSteps)
 {
-    cells.resize ((size_t) numSteps);
-    details.resize ((size_t) numSteps);
+    steps.resize ((size_t) numSteps);
+    stepData.resize ((size_t) numSteps);
 }
 
 //==============================================================================
@@ -131,7 +131,7 @@ const SequencerRow& SequencerGrid::getRow (int row) const noexcept
 
 bool SequencerGrid::isEmpty() const noexcept
 {
-    return std::all_of (rows.begin(), rows.end(), [] (const auto& row) { return countHits (row.cells) == 0; });
+    return std::all_of (rows.begin(), rows.end(), [] (const auto& row) { return countHits (row.steps) == 0; });
 }
 
 bool SequencerGrid::hasAnySoloed() const noexcept
@@ -143,7 +143,8 @@ int SequencerGrid::getMillisecondsAfter (int step) const noexcept
 {
     const auto stepsPerBeat = std::max ((double) getStepsPerBar() / std::max (beatsPerBar, 1), 1.0);
     const auto straightMs = (int) std::max (60000.0 / (stepsPerBeat * std::max (tempo, 1.0)), 1.0);
-    return std::max ((int) (straightMs * (step % 2 != 0 ? 1.0 + getSwingShift() : 1.0 - getSwingShift())), 1);
+    const auto delay = getSwingDelay (1, swing);
+    return std::max ((int) (straightMs * (step % 2 != 0 ? 1.0 + delay : 1.0 - delay)), 1);
 }
 
 void SequencerGrid::nameRows (const juce::StringArray& names)

@@ -5,8 +5,8 @@
 namespace kv5
 {
 
-/** One instrument of the step sequencer: its hits, its sample and its settings. */
-struct SequencerRow
+/** One instrument of the step sequencer: its hits, its sample and its settings. Every step has its data. */
+struct SequencerRow : PatternRow
 {
     static constexpr float minVolumeDb = -24.0f, maxVolumeDb = 6.0f;
 
@@ -21,9 +21,6 @@ struct SequencerRow
     static juce::String getDefaultName (int rowIndex) { return "Row " + juce::String (rowIndex + 1); }
     static int getGeneralMidiNote (DrumCategory category) noexcept;
 
-    int getNumSteps() const noexcept { return (int) cells.size(); }
-    bool hasStep (int step) const noexcept { return juce::isPositiveAndBelow (step, getNumSteps()); }
-    bool isOn (int step) const noexcept { return hasStep (step) && cells[(size_t) step] != 0; }
     float getGain() const noexcept { return juce::Decibels::decibelsToGain (volumeDb); }
 
     /** The note follows. */
@@ -37,7 +34,7 @@ struct SequencerRow
     void reset();
 
     /** Sets the cells from `firstStep` on, as far as both reach. A roll stays where its cell stays on. */
-    void overwrite (const StepRow& steps, int firstStep = 0);
+    void overwrite (const StepRow& newSteps, int firstStep = 0);
 
     /** Repeats the pattern and its rolls over the whole row. Returns the number of rolls. */
     int tile (const RhythmicPattern& pattern);
@@ -48,10 +45,8 @@ struct SequencerRow
     /** Cuts steps off the end or adds rests. */
     void resize (int numSteps);
 
-    StepRow cells;                 ///< What is on. A detail's own `active` may say otherwise.
-    std::vector<StepData> details; ///< As many as cells.
-    juce::String name;             ///< Becomes that of every sample that the row is given.
-    juce::String originalName;     ///< Stays.
+    juce::String name;         ///< Becomes that of every sample that the row is given.
+    juce::String originalName; ///< Stays.
     juce::File file;
     juce::Colour colour = juce::Colours::cyan;
     int sampleIndex = -1; ///< Of the file in the browser's list.
@@ -85,9 +80,6 @@ struct SequencerGrid
 
     bool isEmpty() const noexcept;
     bool hasAnySoloed() const noexcept;
-
-    /** By how much of a step the swing moves every second one. */
-    double getSwingShift() const noexcept { return juce::jlimit (0.0, 0.75, swing * 0.01) * 0.5; }
 
     /** How long the editor's own clock waits after that step. */
     int getMillisecondsAfter (int step) const noexcept;

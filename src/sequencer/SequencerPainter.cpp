@@ -148,7 +148,7 @@ void SequencerPainter::paintCells (juce::Graphics& g, const SequencerGeometry& g
         {
             const auto isOn = grid[row].isOn (step);
             const auto colour = isOn ? onColours[(size_t) row] : colours.cellOff;
-            const auto* detail = isOn ? &grid[row].details[(size_t) step] : nullptr;
+            const auto* detail = isOn ? &grid[row].stepData[(size_t) step] : nullptr;
 
             if (playhead.isPlaying_ && step == playhead.currentStep_)
                 CellPainter::paintPlaying (g, geometry.cellBounds (row, step), colour, detail, (float) playhead.playheadFraction_);

@@ -303,7 +303,6 @@ private:
     void preloadSamples();
     void advanceOwnClock();
     void playStep (int step);
-    void playRoll (int row, const StepData& detail);
     void movePlayhead (Playhead playhead);
     void fadeHighlights();
 

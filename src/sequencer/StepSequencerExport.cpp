@@ -62,7 +62,7 @@ bool StepSequencerComponent::canRenderPattern() const
 
         if (exists)
         {
-            const auto numHits = countHits (grid_[row].cells);
+            const auto numHits = countHits (grid_[row].steps);
             explain ("  Row " + juce::String (row) + ": activeSteps=" + juce::String (numHits));
             canRender = numHits > 0;
         }

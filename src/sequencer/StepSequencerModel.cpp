@@ -10,12 +10,12 @@ namespace kv5
 const StepData& StepSequencerComponent::getStepData (int row, int step) const noexcept
 {
     static constexpr StepData plainStep;
-    return grid_.hasCell (row, step) ? grid_[row].details[(size_t) step] : plainStep;
+    return grid_.hasCell (row, step) ? grid_[row].stepData[(size_t) step] : plainStep;
 }
 
 StepData& StepSequencerComponent::getStepDataMutable (int row, int step) noexcept
 {
-    return grid_.hasCell (row, step) ? grid_[row].details[(size_t) step] : (scratchDetail_ = {});
+    return grid_.hasCell (row, step) ? grid_[row].stepData[(size_t) step] : (scratchDetail_ = {});
 }
 
 juce::File StepSequencerComponent::getFileForCategory (DrumCategory category) const

@@ -120,35 +120,26 @@ void StepSequencerComponent::playStep (int step)
         if (! getCell (row, step) || (isSoloing && ! isRowSoloed (row)) || ! samples_.exists (grid_[row].file))
             continue;
 
-        if (const auto& detail = getStepData (row, step); detail.rollStyle != RollStyle::None && detail.rollCount > 1)
+        logLine ("Trigger row " + juce::String (row) + " step " + juce::String (step) + " volume: " + juce::String (getRowVolume (row), 2));
+
+        // A roll lasts one step of the grid that it was made in.
+        const int sourceStepCount = getStepData (row, step).sourceStepCount;
+        const auto spanMs = sourceStepCount != 0 ? (double) stepIntervalMs_ * getNumSteps() / sourceStepCount : stepIntervalMs_;
+
+        // The clock itself swings.
+        for (const auto& hit : grid_[row].getHits (step, 0.0))
         {
-            playRoll (row, detail);
+            const auto playHit = [editor = SafePointer (this), row, file = getFileForRow (row), gain = getRowVolume (row) * hit.gain]
+            {
+                if (editor != nullptr)
+                    juce::NullCheckedInvocation::invoke (editor->onPlayRowSample, row, file, gain, centrePan);
+            };
+
+            if (const auto delayMs = (int) (hit.position * spanMs); delayMs > 0)
+                callAfterDelay (delayMs, playHit);
+            else
+                playHit();
         }
-        else
-        {
-            logLine ("Trigger row " + juce::String (row) + " step " + juce::String (step) + " volume: " + juce::String (getRowVolume (row), 2));
-            onPlayRowSample (row, getFileForRow (row), getRowVolume (row), centrePan);
-        }
-    }
-}
-
-void StepSequencerComponent::playRoll (int row, const StepData& detail)
-{
-    // A roll lasts one step of the grid that it was made in.
-    const auto spanMs = detail.sourceStepCount != 0 ? (double) stepIntervalMs_ * getNumSteps() / detail.sourceStepCount : stepIntervalMs_;
-
-    for (const auto& [position, velocity] : detail.getHits())
-    {
-        const auto playHit = [editor = SafePointer (this), row, file = getFileForRow (row), gain = getRowVolume (row) * velocity]
-        {
-            if (editor != nullptr)
-                juce::NullCheckedInvocation::invoke (editor->onPlayRowSample, row, file, gain, centrePan);
-        };
-
-        if (const auto delayMs = (int) (position * spanMs); delayMs > 0)
-            callAfterDelay (delayMs, playHit);
-        else
-            playHit();
     }
 }
 

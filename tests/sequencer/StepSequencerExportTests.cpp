@@ -125,9 +125,9 @@ struct StepSequencerExportTests : juce::UnitTest
         grid[0].setCell (1, false);
         grid[0].soloed = true;
         grid[0].volumeDb = -6.0206f;
-        grid[0].details[0].rollStyle = RollStyle::Roll;
-        grid[0].details[0].rollCount = 2;
-        grid[0].details[0].velocityShape = VelocityShape::Decay;
+        grid[0].stepData[0].rollStyle = RollStyle::Roll;
+        grid[0].stepData[0].rollCount = 2;
+        grid[0].stepData[0].velocityShape = VelocityShape::Decay;
         const auto heard = renderPattern (grid, {});
 
         for (const auto& [frame, level] : { std::pair (4400, 0.2f), std::pair (4420, 0.0f), std::pair (11020, 0.0f), std::pair (11100, 0.08f) })

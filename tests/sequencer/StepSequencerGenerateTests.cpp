@@ -47,10 +47,10 @@ struct StepSequencerGenerateTests : juce::UnitTest
         pattern.rollData[1].rollCount = pattern.rollData[2].rollCount = 3;
 
         SequencerRow row (8, "Kick");
-        row.details[0].velocity = 0.2f;
+        row.stepData[0].velocity = 0.2f;
         expectEquals (row.tile (pattern), 2);
-        expect (row.cells == rowFromText ("x.xx.xx.") && row.details[0].velocity == 1.0f && ! row.details[1].hasRoll());
-        expect (row.details[5].rollCount == 3 && row.details[5].sourceStepCount == 3 && row.details[5].active);
+        expect (row.steps == rowFromText ("x.xx.xx.") && row.stepData[0].velocity == 1.0f && ! row.stepData[1].hasRoll());
+        expect (row.stepData[5].rollCount == 3 && row.stepData[5].sourceStepCount == 3 && row.stepData[5].active);
     }
 
     void testClearing()
@@ -97,7 +97,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
         editor.addTrackRow ({ 51, "Ride", DrumCategory::Ride });
         editor.onChannelGenerate (5);
         const auto cymbals = RhythmicPatternDatabase::getInstance().getAllPatternsForGenre ("hip_hop", DrumCategory::Cymbal);
-        expect (std::any_of (cymbals.begin(), cymbals.end(), [&] (const auto& cymbal) { return cymbal.steps == editor.getGrid()[5].cells; }));
+        expect (std::any_of (cymbals.begin(), cymbals.end(), [&] (const auto& cymbal) { return cymbal.steps == editor.getGrid()[5].steps; }));
 
         beginTest ("and so are its beats");
         PatternSet shipped;

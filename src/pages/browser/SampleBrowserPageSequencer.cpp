@@ -108,9 +108,7 @@ void SampleBrowserPage::pushSequencerPattern()
 
     for (const auto& row : grid.rows)
     {
-        auto& played = rows.emplace_back();
-        played.steps.assign (row.cells.begin(), row.cells.end());
-        played.stepData = row.details;
+        auto& played = rows.emplace_back (SequencerAudioSource::RowData { row, {} });
         played.soloed = row.soloed;
         played.volume = row.getGain();
 

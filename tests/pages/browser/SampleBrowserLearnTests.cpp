@@ -91,8 +91,8 @@ struct SampleBrowserLearnTests : juce::UnitTest
         applying.onSaveClicked();
         f.finishWork();
         expect (sequencer.getTempo() == 96.5 && sequencer.getBars() == 2 && sequencer.getNumRows() == 5 && sequencer.getRowName (4) == "Tom");
-        expectEquals (loops::drawRow (sequencer.getGrid()[0].cells), juce::String ("X.....X................."));
-        expectEquals (loops::drawRow (sequencer.getGrid()[4].cells), juce::String (".......................X"));
+        expectEquals (loops::drawRow (sequencer.getGrid()[0].steps), juce::String ("X.....X................."));
+        expectEquals (loops::drawRow (sequencer.getGrid()[4].steps), juce::String (".......................X"));
 
         beginTest ("a store that can't be written, and files that hold no beat, are reported");
         auto& failing = open (f, "sample_browser.learn_pattern_from_audio", loop);

@@ -103,7 +103,7 @@ struct LearnedBeatTests : juce::UnitTest
         expectEquals (sequencer.getNumRows(), before.getNumRows());
 
         for (int row = 0; row < before.getNumRows(); ++row)
-            expect (sequencer.getGrid()[row].cells == before[row].cells, before[row].name + " " + sequencer.getRowText (row));
+            expect (sequencer.getGrid()[row].steps == before[row].steps, before[row].name + " " + sequencer.getRowText (row));
     }
 
     void runTest() override
