@@ -81,13 +81,18 @@ struct FlexiblePatternSet
     std::vector<DrumTrack> tracks;
 };
 
-/** One row as the stores hand it to the generators. Without steps it means that nothing was found. */
-struct RhythmicPattern
+/** What the stores keep of a row, be it shipped or learned. */
+struct StoredRow
 {
     StepRow steps;
     std::vector<std::uint8_t> velocities; ///< May be empty.
     std::vector<StepData> rollData;       ///< May be empty.
-    int gridType = 0;                     ///< Steps of a bar as the file gives them, whatever the number.
+    int gridType = 0;                     ///< Steps of a bar. In a shipped file any number.
+};
+
+/** One row as the stores hand it to the generators. Without steps it means that nothing was found. */
+struct RhythmicPattern : StoredRow
+{
     float confidence = 0.0f;
     std::string name; ///< UTF-8.
 };

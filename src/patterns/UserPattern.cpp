@@ -26,14 +26,12 @@ juce::var rollDataToJson (const std::vector<StepData>& rollData)
 
 UserPattern::UserPattern (const juce::String& patternName, DrumCategory rowCategory, const StepRow& rowSteps, const juce::String& patternGenre,
                           const juce::String& channelName, bool belongsToSubcategory)
-    : name (patternName),
+    : StoredRow { rowSteps, std::vector<std::uint8_t> (rowSteps.size(), defaultStepVelocity), {}, (int) gridTypeFromStepCount ((int) rowSteps.size()) },
+      name (patternName),
       genre (patternGenre),
       category (rowCategory),
       subcategoryName (channelName),
-      isSubcategory (belongsToSubcategory),
-      gridType ((int) gridTypeFromStepCount ((int) rowSteps.size())),
-      steps (rowSteps),
-      velocities (rowSteps.size(), defaultStepVelocity)
+      isSubcategory (belongsToSubcategory)
 {
 }
 

@@ -5,11 +5,11 @@
 namespace kv5
 {
 
-/** One row that the user has taught the program. */
-struct UserPattern
+/** One row that the user has taught the program. Its grid is a value of GridType, its roll data empty or complete. */
+struct UserPattern : StoredRow
 {
     /** Sixteen rests for a kick. */
-    UserPattern() = default;
+    UserPattern() : UserPattern ({}, DrumCategory::Kick, StepRow (16)) {}
 
     UserPattern (const juce::String& patternName, DrumCategory rowCategory, const StepRow& rowSteps, const juce::String& patternGenre = {},
                  const juce::String& channelName = {}, bool belongsToSubcategory = false);
@@ -19,20 +19,14 @@ struct UserPattern
     DrumCategory category = DrumCategory::Kick;
     juce::String subcategoryName; ///< A channel inside the category, such as a second snare.
     bool isSubcategory = false;
-    int gridType = 16; ///< A value of GridType.
-    int numBars = 0;   ///< That the steps fill; 0 when it is not known.
+    int numBars = 0; ///< That the steps fill; 0 when it is not known.
     RhythmicType rhythmicType = RhythmicType::Foundation;
     bool typeClassified = false;
-    StepRow steps = StepRow (16, 0);
-    std::vector<std::uint8_t> velocities = std::vector<std::uint8_t> (16, defaultStepVelocity);
-    std::vector<StepData> rollData; ///< Empty, or one for every step.
     juce::Time createdAt = juce::Time::getCurrentTime();
     juce::Time lastUsed = createdAt;
     int useCount = 0;
 
-    /** The categories after Other are written as Other, the bars only when they are known, and the step details only
-        when some step rolls.
-    */
+    /** The categories after Other are written as Other. What says nothing is left out, such as rolls where no step has one. */
     juce::var toJson() const;
 
     /** Gives a velocity and details for every step, whatever the object holds. */

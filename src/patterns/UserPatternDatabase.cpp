@@ -116,48 +116,19 @@ bool UserPatternDatabase::replaceWhenWritten (std::vector<UserPattern> list)
 }
 
 //==============================================================================
-UserPattern UserPatternDatabase::learnPattern (const juce::String& name, DrumCategory category, const StepRow& steps, const juce::String& genre,
-                                               const juce::String& subcategoryName, bool isSubcategory, int numBars)
+UserPattern UserPatternDatabase::learn (UserPattern pattern)
 {
-    logLine ("=== learnPattern START ===");
-    logLine ("  name: " + name);
-    logLine ("  category: " + juce::String ((int) category));
-    logLine ("  subcategoryName: " + orNone (subcategoryName));
-    logLine ("  isSubcategory: " + yesOrNo (isSubcategory));
-    logLine ("  steps count: " + juce::String (steps.size()));
-    logLine ("  genre: " + orNone (genre));
+    const auto hasRollData = ! pattern.rollData.empty();
+    logLine (hasRollData ? "=== learnPatternWithRolls START ===" : "=== learnPattern START ===");
+    logLine ("  name: " + pattern.name);
+    logLine ("  category: " + juce::String ((int) pattern.category));
+    logLine ("  subcategoryName: " + orNone (pattern.subcategoryName));
+    logLine ("  isSubcategory: " + yesOrNo (pattern.isSubcategory));
+    logLine ("  steps count: " + juce::String (pattern.steps.size()));
+    logLine ("  rollData count: " + juce::String (pattern.rollData.size()));
+    logLine ("  Steps with rolls: " + juce::String (std::count_if (pattern.rollData.begin(), pattern.rollData.end(), std::mem_fn (&StepData::hasRoll))));
+    logLine ("  genre: " + orNone (pattern.genre));
 
-    UserPattern pattern (name, category, steps, genre, subcategoryName, isSubcategory);
-    pattern.numBars = numBars;
-
-    auto learned = classifyAndStore (std::move (pattern));
-    logLine ("=== learnPattern END ===");
-    return learned;
-}
-
-UserPattern UserPatternDatabase::learnPatternWithRolls (const juce::String& name, DrumCategory category, const StepRow& steps,
-                                                        const std::vector<StepData>& rollData, const juce::String& genre,
-                                                        const juce::String& subcategoryName, bool isSubcategory, int numBars)
-{
-    logLine ("=== learnPatternWithRolls START ===");
-    logLine ("  name: " + name);
-    logLine ("  category: " + juce::String ((int) category));
-    logLine ("  steps count: " + juce::String (steps.size()));
-    logLine ("  rollData count: " + juce::String (rollData.size()));
-    logLine ("  Steps with rolls: " + juce::String (std::count_if (rollData.begin(), rollData.end(), std::mem_fn (&StepData::hasRoll))));
-
-    UserPattern pattern (name, category, steps, genre, subcategoryName, isSubcategory);
-    pattern.numBars = numBars;
-    pattern.rollData = rollData;
-    pattern.rollData.resize (steps.size());
-
-    auto learned = classifyAndStore (std::move (pattern));
-    logLine ("=== learnPatternWithRolls END ===");
-    return learned;
-}
-
-UserPattern UserPatternDatabase::classifyAndStore (UserPattern pattern)
-{
     pattern.rhythmicType = PatternAnalyzer::analyze (pattern.steps, (int) pattern.steps.size(), pattern.category).type;
     pattern.typeClassified = true;
     logLine ("  Auto-classified type: " + juce::String (rhythmicTypeToString (pattern.rhythmicType)));
@@ -170,7 +141,18 @@ UserPattern UserPatternDatabase::classifyAndStore (UserPattern pattern)
     logLine ("  Created pattern ID: " + pattern.id);
     logLine ("  Total patterns: " + juce::String (getPatternCount()));
     save();
+    logLine (hasRollData ? "=== learnPatternWithRolls END ===" : "=== learnPattern END ===");
     return pattern;
+}
+
+UserPattern UserPatternDatabase::learnPatternWithRolls (const juce::String& name, DrumCategory category, const StepRow& steps,
+                                                        const std::vector<StepData>& rollData, const juce::String& genre,
+                                                        const juce::String& subcategoryName, bool isSubcategory)
+{
+    UserPattern pattern (name, category, steps, genre, subcategoryName, isSubcategory);
+    pattern.rollData = rollData;
+    pattern.rollData.resize (steps.size());
+    return learn (std::move (pattern));
 }
 
 bool UserPatternDatabase::deletePattern (const juce::String& id)

@@ -29,12 +29,18 @@ public:
     /** Gives the row its rhythmic type and stores it. When the file can't be written the pattern stays in the list;
         save() tries again and tells.
     */
-    UserPattern learnPattern (const juce::String& name, DrumCategory category, const StepRow& steps, const juce::String& genre = {},
-                              const juce::String& subcategoryName = {}, bool isSubcategory = false, int numBars = 0);
+    UserPattern learn (UserPattern pattern);
 
+    UserPattern learnPattern (const juce::String& name, DrumCategory category, const StepRow& steps, const juce::String& genre = {},
+                              const juce::String& subcategoryName = {}, bool isSubcategory = false)
+    {
+        return learn ({ name, category, steps, genre, subcategoryName, isSubcategory });
+    }
+
+    /** Completes the roll data, or cuts it, to one for every step. */
     UserPattern learnPatternWithRolls (const juce::String& name, DrumCategory category, const StepRow& steps,
                                        const std::vector<StepData>& rollData, const juce::String& genre = {},
-                                       const juce::String& subcategoryName = {}, bool isSubcategory = false, int numBars = 0);
+                                       const juce::String& subcategoryName = {}, bool isSubcategory = false);
 
     /** False, changing nothing, when there is no such pattern or the file can't be written. */
     bool deletePattern (const juce::String& id);
@@ -84,7 +90,6 @@ public:
 
 private:
     void load();
-    UserPattern classifyAndStore (UserPattern pattern);
     bool write (const std::vector<UserPattern>& list);
     bool replaceWhenWritten (std::vector<UserPattern> list);
     std::vector<UserPattern> select (const std::function<bool (const UserPattern&)>& isWanted) const;

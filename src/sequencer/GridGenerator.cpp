@@ -167,7 +167,10 @@ int GridGenerator::learn (const SequencerGrid& grid, UserPatternDatabase& store)
             const auto [category, subcategoryName] = placeInSet (row.category);
             const auto numRolls = std::count_if (row.stepData.begin(), row.stepData.end(), [] (const auto& detail) { return detail.hasRoll(); });
 
-            store.learnPatternWithRolls (name, category, row.steps, row.stepData, genre, subcategoryName, subcategoryName.isNotEmpty(), grid.bars);
+            UserPattern pattern (name, category, row.steps, genre, subcategoryName, subcategoryName.isNotEmpty());
+            pattern.rollData = row.stepData;
+            pattern.numBars = grid.bars;
+            store.learn (std::move (pattern));
             logLine ("Learned pattern: " + name + " (" + juce::String (numHits) + " hits, " + juce::String (numRolls) + " with rolls)");
             ++numLearned;
         }

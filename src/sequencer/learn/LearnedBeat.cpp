@@ -74,8 +74,9 @@ bool LearnedBeat::storeIn (UserPatternDatabase& database) const
 
     const auto learn = [&] (DrumCategory category, const juce::String& subcategoryName, const StepRow& steps)
     {
-        database.learnPattern (setName + "_" + getChannelName (category), category, steps, getStoredGenre(), subcategoryName,
-                               subcategoryName.isNotEmpty(), std::max (numBars, 1));
+        UserPattern pattern (setName + "_" + getChannelName (category), category, steps, getStoredGenre(), subcategoryName, subcategoryName.isNotEmpty());
+        pattern.numBars = std::max (numBars, 1);
+        database.learn (std::move (pattern));
     };
 
     for (const auto& [category, pattern] : set->basePatterns)

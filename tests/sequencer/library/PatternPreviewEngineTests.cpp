@@ -141,7 +141,7 @@ struct PatternPreviewEngineTests : juce::UnitTest
         beginTest ("the loop is as long as the first row, and a drum without a sample has the built-in sound");
         {
             auto set = setOf ({ { DrumCategory::Kick, "x.." }, { DrumCategory::Snare, "...xxx" } });
-            set.subcategoryPatterns["808"] = { DrumCategory::Kick, "808", { rowFromText ("..x") } };
+            set.subcategoryPatterns["808"] = { DrumCategory::Kick, "808", { { rowFromText ("..x") } } };
             SteppedEngine engine;
             engine.play (set, rampFile);
             std::string heard;
