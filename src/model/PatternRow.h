@@ -13,7 +13,7 @@ struct PatternHit
 {
     double delay = 0.0;    ///< Of the whole step, by the swing.
     float position = 0.0f; ///< From there on: where a roll has the hit.
-    float gain = 1.0f;     ///< Beside the row's volume.
+    float gain = 1.0f;     ///< Beside the row's volume. Only a roll changes it.
 };
 
 /** By how much of a step the swing, in percent, makes it late: every second one, at 75 and above by three eighths. */

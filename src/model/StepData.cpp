@@ -3,14 +3,6 @@
 namespace kv5
 {
 
-std::vector<RollCalculator::Hit> StepData::getHits() const
-{
-    if (rollStyle == RollStyle::None || rollCount < 2)
-        return { { 0.0f, 1.0f } };
-
-    return RollCalculator::calculateTriggers (rollStyle, rollCount, velocity, velocityShape, rollIntensity);
-}
-
 juce::var StepData::toVar() const
 {
     auto object = std::make_unique<juce::DynamicObject>();

@@ -21,9 +21,6 @@ struct StepData
 
     bool hasRoll() const noexcept { return rollStyle != RollStyle::None || rollCount >= 2; }
 
-    /** What is heard of the step when it is on. Only the hits of a roll have a velocity other than 1. */
-    std::vector<RollCalculator::Hit> getHits() const;
-
     juce::var toVar() const;
 
     /** Anything that is not an object gives a default step. */

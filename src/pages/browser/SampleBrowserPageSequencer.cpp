@@ -149,8 +149,8 @@ void SampleBrowserPage::previewRoll (const juce::File& sample, const StepData& s
 
     const auto stepSeconds = 60.0 * beatsPerBar / (stepSequencer_->getTempo() * std::max (stepSequencer_->getStepsPerBar(), 1));
 
-    for (const auto& [position, velocity] : step.getHits())
-        sound_.startVoice (makeVoice (shownVersionOf (sample), velocity, 0.5f, (int) std::lround (position * stepSeconds * sound_.getOutputRate())));
+    for (const auto& hit : PatternRow { { 1 }, { step } }.getHits (0, 0.0))
+        sound_.startVoice (makeVoice (shownVersionOf (sample), hit.gain, 0.5f, (int) std::lround (hit.position * stepSeconds * sound_.getOutputRate())));
 }
 
 juce::File SampleBrowserPage::pickSampleOf (DrumCategory category, const juce::File& except) const
