@@ -41,7 +41,7 @@ public:
 
     using Page::previewCache_, Page::playback_, Page::sound_, Page::checkSamplesInUse;
 
-    using Page::engineColors_, Page::expandedIndex_, Page::sequencerHeight_, Page::stepSequencer_;
+    using Page::engines_, Page::variations_, Page::sequencerHeight_, Page::stepSequencer_;
     using Page::listingWorker_, Page::analyser_, Page::learnWorker_, Page::fileWorker_;
     using Page::replaceListing, Page::followMovedFiles;
 

@@ -5,7 +5,6 @@
 #include "audio/AudioFormats.h"
 #include "audio/MidiMappingService.h"
 #include "ui/ProgressWindow.h"
-#include "variations/VariationExpansionGrid.h"
 #include "variations/VariationSettings.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/BrowserColours.h"
@@ -101,6 +100,16 @@ void SampleBrowserPage::connectParts()
     edits_.onChanged = [this] (const juce::File& sample) { refreshSample (sample); };
     edits_.onFailed = [this] (const juce::String& title, const juce::String& reason) { showMessage (juce::MessageBoxIconType::WarningIcon, title, reason); };
     edits_.onCopyDeleted = [&cache = *previewCache_] (const juce::File& copy) { cache.invalidateFile (copy); };
+
+    variations_.onPlay = [this] (const juce::File& variation) { playFileFromCache (variation); };
+    variations_.onReplace = [this] (const juce::File& variation) { edits_.replaceSample (files_[variations_.getSampleIndex()], variation); };
+
+    variations_.onFailed = [this] (const juce::String& reason)
+    {
+        const auto name = files_[variations_.getSampleIndex()].getFileName();
+        closeVariationExpansion();
+        showMessage (juce::MessageBoxIconType::WarningIcon, "Variations Failed", name + ": " + reason);
+    };
 
     analyser_.onAnalysed = [this] (int index, const SampleAnalysis& analysis, const LearnedCategory& learned)
     {

@@ -8,11 +8,12 @@
 #include "ui/TextQuestion.h"
 #include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
-#include "variations/VariationManager.h"
 #include "sequencer/OncePerSecond.h"
+#include "pages/browser/EngineChoices.h"
 #include "pages/browser/FolderListings.h"
 #include "pages/browser/LibraryTree.h"
 #include "pages/browser/ListingWorker.h"
+#include "pages/browser/OpenVariations.h"
 #include "pages/browser/PreviewChain.h"
 #include "pages/browser/SampleAnalyser.h"
 #include "pages/browser/SampleEdits.h"
@@ -33,7 +34,6 @@ class EqDividerComponent;
 class MidiMappingService;
 class PatternPreviewDialog;
 class StepSequencerComponent;
-class VariationExpansionGrid;
 struct BrowserLayout;
 struct JobProgress;
 struct StepData;
@@ -315,10 +315,10 @@ public:
     void toggleExpandFor (int index);
     void closeVariationExpansion();
     void showVariationOptionsDialog();
-    bool isVariationGridOpen() const noexcept;
+    bool isVariationGridOpen() const noexcept { return variations_.isShown(); }
 
     /** Simple for a key that is unknown. */
-    static EngineColorManager::EngineType engineTypeFromName (const juce::String& engineKey);
+    static EngineColorManager::EngineType engineTypeFromName (const juce::String& engineKey) { return EngineColorManager::typeOf (engineKey); }
 
     //==============================================================================
     // Sequencer: the step sequencer under the grid
@@ -410,6 +410,9 @@ protected:
     // Audio
     /** Connects the chain. False when nobody would hear it. */
     bool canBeHeard();
+
+    /** From the open variations, else from the cache of the previews. With its rate; null when neither has it. */
+    std::pair<SamplePreviewCache::SharedBuffer, double> findDecodedAudio (const juce::File& file);
 
     /** From the cache; else from the disk, and the cache is asked to load it. The delay is in frames of the output. */
     std::shared_ptr<OneShot> makeVoice (const juce::File& file, float gain = 1.0f, float pan = 0.5f, int startDelay = 0);
@@ -520,17 +523,9 @@ protected:
     /** For all samples that were not given an engine by hand. */
     void setDefaultEngine (const juce::String& engineKey);
     void showEngine (Tile& tile);
-    void createVariationGrid();
 
-    /** Empties and hides the grid until the next layout, and makes the request that is on its way stale. */
-    void setExpandedIndex (int index);
-    void showVariations (const VariationManager::VariationResult& result);
-    void layOutVariationGrid (const BrowserLayout& layout);
-
-    /** From the cache of the open variations, else from that of the previews. With its rate; null when neither has it. */
-    std::pair<SamplePreviewCache::SharedBuffer, double> findDecodedAudio (const juce::File& file);
-
-    void replaceWithVariation (const juce::File& sample, const juce::File& variation);
+    /** Leaves the layout as it is. */
+    void closeVariations();
 
     // Sequencer
     void createSequencer();
@@ -634,12 +629,8 @@ protected:
     std::unique_ptr<juce::Component> classificationWindow_;
 
     // Variations
-    EngineColorManager engineColors_;
-    std::map<int, EngineColorManager::EngineType> chosenEngines_; ///< Those given by hand, by sample index.
-    VariationManager variationManager_;
-    std::unique_ptr<VariationExpansionGrid> variationGrid_;
-    int expandedIndex_ = -1; ///< The sample whose variations are open.
-    int variationRequestId_ = 0;
+    EngineChoices engines_;
+    OpenVariations variations_ { *this };
 
     // Sequencer
     std::unique_ptr<StepSequencerComponent> stepSequencer_;

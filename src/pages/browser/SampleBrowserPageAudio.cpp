@@ -41,6 +41,12 @@ void SampleBrowserPage::stopBackgroundWork()
 }
 
 //==============================================================================
+std::pair<SamplePreviewCache::SharedBuffer, double> SampleBrowserPage::findDecodedAudio (const juce::File& file)
+{
+    const auto variation = variations_.findDecodedAudio (file);
+    return variation.first != nullptr ? variation : previewCache_->getSharedBuffer (file);
+}
+
 std::shared_ptr<OneShot> SampleBrowserPage::makeVoice (const juce::File& file, float gain, float pan, int startDelay)
 {
     const auto [buffer, sampleRate] = findDecodedAudio (file);

@@ -67,10 +67,10 @@ void SampleBrowserPage::dealAroundWorkInProgress()
     updateVisible();
 
     if (! isTrimming)
-        return pages_.turnToPageOf (expandedIndex_);
+        return pages_.turnToPageOf (variations_.getSampleIndex());
 
     for (const auto* tile : tiles_)
-        if (tile->isBeingTrimmed() || tile->index_ == expandedIndex_)
+        if (tile->isBeingTrimmed() || tile->index_ == variations_.getSampleIndex())
             pages_.putBack (tile->index_, dealtBefore.indexOf (tile->index_));
 }
 
@@ -122,7 +122,7 @@ SampleBrowserPage::Tile& SampleBrowserPage::addTile (int position)
     auto& tile = *tiles_.add (std::make_unique<Tile> (index, files_[index], formatManager_, thumbnailCache_,
                                                       [this, index] (bool selected) { handleTileTick (index, selected); },
                                                       open, play, [this, index] { expandAndGenerateFor (index); },
-                                                      engineColors_.getColour (engineColors_.getAssignedEngine (index))));
+                                                      engines_.getColour (index)));
 
     tile.onClassifyOverride_ = [this] (int sample, DrumCategory category, bool reset) { applyClassificationOverride (sample, category, reset); };
     tile.onClick_ = [this] (int sample, bool shift) { handleTileClick (sample, shift); };
@@ -168,11 +168,11 @@ void SampleBrowserPage::rebuildGrid()
         const auto kept = beingTrimmed.extract (pages_.getVisibleIndices()[position]);
         auto& tile = kept ? *tiles_.add (std::move (kept.mapped())) : addTile (position);
         tile.setSelected (pages_.selectedIndices_.count (tile.index_) > 0);
-        tile.setExpandedIndex (expandedIndex_);
+        tile.setExpandedIndex (variations_.getSampleIndex());
     }
 
-    if (expandedIndex_ >= 0 && findTileForIndex (expandedIndex_) == nullptr)
-        setExpandedIndex (-1);
+    if (variations_.getSampleIndex() >= 0 && findTileForIndex (variations_.getSampleIndex()) == nullptr)
+        closeVariations();
 
     resized();
 

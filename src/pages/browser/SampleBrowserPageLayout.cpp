@@ -192,7 +192,8 @@ void SampleBrowserPage::layOutGrid (const BrowserLayout& layout)
     for (int position = 0; position < tiles_.size(); ++position)
         tiles_[position]->setBounds (layout.getTileBounds (position));
 
-    layOutVariationGrid (layout);
+    if (const auto position = pages_.findOnPage (variations_.getSampleIndex()))
+        variations_.layOut (layout, *position);
 }
 
 } // namespace kv5

@@ -110,8 +110,7 @@ void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
     pages_.clear();
     updateShowSelectedToggle();
 
-    chosenEngines_.clear();
-    engineColors_.sampleEngines_.clear();
+    engines_.forgetSamples();
     listingUnfinished_ = analysisDue_ = analysisUnfinished_ = false;
     clearChart();
 }

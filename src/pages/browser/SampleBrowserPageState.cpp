@@ -31,7 +31,7 @@ void SampleBrowserPage::writeViewState (juce::ValueTree& tree) const
 {
     tree.setProperty ("batchIndex", pages_.currentPage_, nullptr);
     tree.setProperty ("showSelectedOnly", pages_.showSelectedOnly_, nullptr);
-    tree.setProperty ("expandedSamplePath", files_[expandedIndex_].getFullPathName(), nullptr);
+    tree.setProperty ("expandedSamplePath", files_[variations_.getSampleIndex()].getFullPathName(), nullptr);
 
     juce::ValueTree selected ("selected");
 
@@ -99,7 +99,7 @@ void SampleBrowserPage::restoreView (const std::set<juce::String>& selectedPaths
     if (selectedOnly && ! selected.empty() && ! pages_.showSelectedOnly_)
         toggleShowSelected();
 
-    if (expanded >= 0 && expandedIndex_ < 0)
+    if (expanded >= 0 && variations_.getSampleIndex() < 0)
     {
         logLine ("re-expanding variation grid for index " + juce::String (expanded) + " (" + expandedPath + ")");
         expandAndGenerateFor (expanded);

@@ -204,6 +204,23 @@ void SampleEdits::rewriteSample (const juce::File& sample, juce::AudioBuffer<flo
                   });
 }
 
+void SampleEdits::replaceSample (const juce::File& sample, const juce::File& source)
+{
+    const auto replace = [this, sample, source] (std::optional<LoadedAudio> audio)
+    {
+        if (audio)
+            rewriteSample (sample, std::move (audio->buffer), audio->sampleRate);
+        else
+            onFailed ("Replace Failed", "Could not read " + source.getFullPathName());
+    };
+
+    fileWorker_.add ([source, replace] (const Worker::Job& job)
+                     {
+                         const auto audio = std::make_shared<std::optional<LoadedAudio>> (readWholeFile (source, job.stopCheck()));
+                         job.post ([replace, audio] { replace (std::move (*audio)); });
+                     });
+}
+
 //==============================================================================
 bool SampleEdits::canUndoTrimOf (const juce::File& file) const
 {

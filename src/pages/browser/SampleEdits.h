@@ -44,6 +44,9 @@ public:
     */
     void rewriteSample (const juce::File& sample, juce::AudioBuffer<float> audio, double sampleRate);
 
+    /** The same with the audio of another file. */
+    void replaceSample (const juce::File& sample, const juce::File& source);
+
     void follow (const MovedFiles& moves);
 
     void cleanupTrimBackups();

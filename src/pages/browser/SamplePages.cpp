@@ -73,6 +73,12 @@ std::vector<int> SamplePages::getIndicesOnPage() const
     return { visibleIndices_.begin() + positions.getStart(), visibleIndices_.begin() + positions.getEnd() };
 }
 
+std::optional<int> SamplePages::findOnPage (int index) const
+{
+    const auto position = visibleIndices_.indexOf (index);
+    return getPageRange().contains (position) ? std::optional (position - getPageRange().getStart()) : std::nullopt;
+}
+
 bool SamplePages::turnPage (int step)
 {
     if (! juce::isPositiveAndBelow (currentPage_ + step, pageCount_))

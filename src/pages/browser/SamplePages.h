@@ -41,6 +41,9 @@ public:
     juce::Range<int> getPageRange() const;
     std::vector<int> getIndicesOnPage() const;
 
+    /** Where the sample stands on the current page, if it does. */
+    std::optional<int> findOnPage (int index) const;
+
     /** Drops the selection, unless the pages are the selection. False when there is no such page. */
     bool turnPage (int step);
 

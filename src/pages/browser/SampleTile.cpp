@@ -107,7 +107,7 @@ void Tile::chooseEngine (const juce::String& engineId)
     const auto index = index_;
     bus->publish ("kv5.variation.engine.changed", makePayload ({ { "sampleIndex", index }, { "engine", engineId } }));
 
-    if (page != nullptr && page->isVariationGridOpen() && page->expandedIndex_ == index)
+    if (page != nullptr && page->isVariationGridOpen() && page->variations_.getSampleIndex() == index)
     {
         logRegeneration ("Auto-regenerating variations after engine change to: " + engineId);
         page.getComponent()->expandAndGenerateFor (index);

@@ -148,7 +148,7 @@ struct SampleBrowserGridTests : juce::UnitTest
         page.markings_.rememberLearned (files[0].getFullPathName(), LearnedCategory { DrumCategory::Tom, 0.8f, true });
         page.markings_.setManualCategory (files[1].getFullPathName(), DrumCategory::Custom, juce::Colours::red);
         page.playback_ = { true, 0, 0.25f, true, 1, 0.75f, 0.5f };
-        page.expandedIndex_ = 2;
+        page.expandAndGenerateFor (2);
         page.rebuildGrid();
 
         const auto &playing = *f.tileOf (files[0]), &fading = *f.tileOf (files[1]), &expanded = *f.tileOf (files[2]);

@@ -78,7 +78,7 @@ struct SampleBrowserShellTests : juce::UnitTest
         {
             f.click (page.folderTreeToggleButton_);
             page.setupFolderTreeView();
-            page.expandedIndex_ = 0;
+            page.expandAndGenerateFor (0);
             page.setSequencerMaximised (true);
             expect (! page.folderTreeView_.isParentOf (page.getComponentAt (page.folderTreeView_.getBounds().getCentre())));
             expect (! page.gridViewport_.isVisible() && ! page.eqDivider_->isVisible() && ! page.isVariationGridOpen());

@@ -49,7 +49,7 @@ struct SampleBrowserVariationTests : juce::UnitTest
             expect (stored.defaultEngine == "power_synth" && ! stored.toggles.impactSwell && stored.toggles.impactReverse);
             expect (! stored.preserveADSR && ! stored.toggles.dynamicNoise && stored.toggles.creativeDelay);
             expectEquals (services.service.engineForSample (5), stored.defaultEngine);
-            expect (f.page->engineColors_.getAssignedEngine (0) == EngineColorManager::EngineType::PowerSynth);
+            expect (f.page->engines_.getEngine (0) == EngineColorManager::EngineType::PowerSynth);
         }
 
         beginTest ("only the newest request fills the grid, which lies clear of its sample's tile");
