@@ -29,7 +29,7 @@ public:
     using Page::batchLabel_, Page::selectionLabel_, Page::prevPageButton_, Page::nextPageButton_, Page::showSelectedButton_;
     using Page::libraryButton_, Page::homeButton_, Page::selectAllButton_, Page::clearAllButton_, Page::selectBySongButton_;
     using Page::exportSelectedButton_, Page::exportToLibraryButton_, Page::midiLearnOverlay_;
-    using Page::polyButton_, Page::sampleTriggerButton_, Page::loopTriggerButton_, Page::previewLoopToggle_, Page::dawSyncToggle_;
+    using Page::previewLoopToggle_, Page::dawSyncToggle_;
 
     using Page::libraryMode_, Page::folderTreeView_, Page::folderTreeToggleButton_, Page::addFolderButton_;
     using Page::libraryFolders_, Page::folderListings_, Page::lastMoveTargetFolder_;

@@ -87,9 +87,6 @@ SampleBrowserPage::~SampleBrowserPage()
     subscriptions_.clear();
     hostTempoSubscription_.clear();
 
-    if (midiService_ != nullptr)
-        midiService_->setSampleCache (nullptr);
-
     stopAndReleaseAudioSafely();
     logTeardown ("=== SampleBrowserPage DESTRUCTOR COMPLETE ===");
 }
@@ -191,15 +188,14 @@ void SampleBrowserPage::addLibraryControls()
 
 void SampleBrowserPage::addPreviewControls()
 {
+    addAndMakeVisible (samplerModes_);
+
     const struct
     {
         juce::Button& button;
         const char* tooltip;
         void (SampleBrowserPage::*onClick)();
     } controls[] = {
-        { polyButton_, "Toggle polyphonic / monophonic MIDI triggering", &SampleBrowserPage::togglePolyphony },
-        { sampleTriggerButton_, "Sample trigger: One-shot (S:1SH) or Gate-mode (S:GAT)", &SampleBrowserPage::toggleSampleTrigger },
-        { loopTriggerButton_, "Loop trigger: One-shot (L:1SH) or Gate-mode (L:GAT)", &SampleBrowserPage::toggleLoopTrigger },
         { previewLoopToggle_, "Preview Loop: when ON, clicking a sound tile loops the sample continuously", &SampleBrowserPage::previewLoopChanged },
         { dawSyncToggle_, "Sync sequencer tempo to DAW host BPM (VST3 only)", &SampleBrowserPage::dawSyncChanged },
     };
@@ -210,9 +206,6 @@ void SampleBrowserPage::addPreviewControls()
         control.button.setTooltip (control.tooltip);
         control.button.onClick = [this, handler = control.onClick] { (this->*handler)(); };
     }
-
-    for (auto* button : { &polyButton_, &sampleTriggerButton_, &loopTriggerButton_ })
-        BrowserColours::triggerButton.applyTo (*button);
 
     previewLoopToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colours::cyan);
     dawSyncToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colours::orange);
@@ -288,12 +281,10 @@ void SampleBrowserPage::connectToPatternLearning (EventBus& bus)
 
 void SampleBrowserPage::connectToSampler (EventBus& bus)
 {
-    midiService_ = AppAccess::service<MidiMappingService> ("midi_mapping");
-
-    if (midiService_ != nullptr)
-        midiService_->setSampleCache (previewCache_.get());
-
-    logLine (midiService_ != nullptr ? "MidiMappingService: found cache connected: yes" : "MidiMappingService: not found cache connected: no");
+    auto* sampler = AppAccess::service<MidiMappingService> ("midi_mapping");
+    pads_.connect (sampler, *previewCache_);
+    samplerModes_.setSampler (sampler);
+    logLine (sampler != nullptr ? "MidiMappingService: found cache connected: yes" : "MidiMappingService: not found cache connected: no");
 
     subscriptions_.add (bus, "midi.learn.locked", [this] (const juce::var&)
                         {
@@ -315,7 +306,7 @@ bool SampleBrowserPage::keyPressed (const juce::KeyPress& key)
     }
 
     const auto isShortcut = key.getModifiers().isCommandDown() || key.getModifiers().isCtrlDown();
-    return ! isShortcut && playKey (key);
+    return ! isShortcut && pads_.press (key);
 }
 
 void SampleBrowserPage::mouseDown (const juce::MouseEvent& event)
@@ -349,12 +340,12 @@ void SampleBrowserPage::visibilityChanged()
 {
     if (! isVisible())
     {
-        heldKeys_.releaseAll();
+        pads_.releaseKeys();
         return;
     }
 
     ensureAudioReady();
-    showSamplerModes();
+    samplerModes_.showModes();
     resumeAnalysis();
 }
 

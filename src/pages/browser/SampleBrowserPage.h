@@ -4,7 +4,6 @@
 #include "core/Subscriptions.h"
 #include "core/Worker.h"
 #include "ui/FallbackTooltipWindow.h"
-#include "ui/HeldKeys.h"
 #include "ui/TextQuestion.h"
 #include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
@@ -19,6 +18,8 @@
 #include "pages/browser/SampleEdits.h"
 #include "pages/browser/SampleMarkings.h"
 #include "pages/browser/SamplePages.h"
+#include "pages/browser/SamplerModeButtons.h"
+#include "pages/browser/SamplerPads.h"
 #include "pages/browser/SampleSongs.h"
 #include "pages/browser/SeenSamples.h"
 #include "pages/browser/TilePlayback.h"
@@ -31,7 +32,6 @@ namespace kv5
 {
 
 class EqDividerComponent;
-class MidiMappingService;
 class PatternPreviewDialog;
 class StepSequencerComponent;
 struct BrowserLayout;
@@ -422,13 +422,6 @@ protected:
     void dawSyncChanged();
 
     // Pads
-    bool playKey (const juce::KeyPress& key);
-    void releaseKey (int keyCode);
-    void togglePolyphony();
-    void toggleSampleTrigger();
-    void toggleLoopTrigger();
-    void flipSamplerMode (std::atomic<bool> MidiMappingService::*mode);
-    void showSamplerModes();
     const Tile* findTileOfPad (const juce::var& payload) const;
     void handlePadTriggered (const juce::var& payload);
     void handlePadStopped (const juce::var& payload);
@@ -568,14 +561,13 @@ protected:
     juce::Label batchLabel_ { {}, "Batch 1 of 1" }, selectionLabel_ { {}, "0 selected" };
     juce::TextButton prevPageButton_ { "<" }, nextPageButton_ { ">" };
     juce::TextButton showSelectedButton_ { "Show Selected" }, libraryButton_ { "DRUM LIBRARY" };
-    juce::TextButton polyButton_ { "POLY" }, sampleTriggerButton_ { "S:1SH" }, loopTriggerButton_ { "L:1SH" };
+    SamplerModeButtons samplerModes_;
     juce::ToggleButton previewLoopToggle_ { "LOOP" }, dawSyncToggle_ { "DAW" };
     juce::TextButton homeButton_ { "HOME" }, selectAllButton_ { "Select All" }, clearAllButton_ { "Clear All" };
     juce::TextButton exportSelectedButton_ { "Export Selected" }, exportToLibraryButton_ { "Export to Library" };
     juce::TextButton selectBySongButton_ { "Select by Song" };
     FallbackTooltipWindow tooltipWindow_ { 700 };
     juce::Label midiLearnOverlay_;
-    bool midiLearnOverlayVisible_ = false;
 
     // Library
     bool libraryMode_ = false;
@@ -617,8 +609,7 @@ protected:
     std::unique_ptr<SamplePreviewCache> previewCache_;
     std::multiset<juce::String> pathsBeingReloaded_;
     std::shared_ptr<OneShot> previewVoice_; ///< Plays playingFilePath_ after a click.
-    MidiMappingService* midiService_ = nullptr;
-    HeldKeys heldKeys_ { juce::KeyPress::isKeyCurrentlyDown, [this] (int keyCode) { releaseKey (keyCode); } };
+    SamplerPads pads_;
     OncePerSecond samplesInUseCheck_;
     juce::String playingFilePath_;
     TilePlayback playback_;

@@ -1,6 +1,5 @@
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
-#include "audio/MidiMappingService.h"
 #include "pages/browser/SampleTile.h"
 
 namespace kv5
@@ -126,7 +125,7 @@ void SampleBrowserPage::timerCallback()
         checkSamplesInUse();
 
     // Learning may end without a key for the sample: when its file is gone, or in S-Mode.
-    if (midiLearnOverlayVisible_ && midiService_ != nullptr && ! midiService_->midiLearnMode)
+    if (midiLearnOverlay_.isVisible() && ! pads_.isLearning())
         hideMidiLearnOverlay();
 
     playback_.advance();

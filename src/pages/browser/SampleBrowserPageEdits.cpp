@@ -1,6 +1,5 @@
 #include "core/TaggedLog.h"
 #include "audio/AudioFormats.h"
-#include "audio/MidiMappingService.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/SampleTile.h"
 
@@ -8,8 +7,6 @@ namespace kv5
 {
 
 static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
-
-static constexpr int numMidiNotes = 128;
 
 bool SampleBrowserPage::hasTrimBackup (int index) const
 {
@@ -60,11 +57,9 @@ void SampleBrowserPage::checkSamplesInUse()
     for (int row = 0; row < stepSequencer_->getNumRows(); ++row)
         samples.add (stepSequencer_->getFileForRow (row));
 
-    for (int note = 0; midiService_ != nullptr && note < numMidiNotes; ++note)
-        samples.add (midiService_->getLockedFile (note));
-
-    for (const auto& sample : edits_.getEditedSamples())
-        samples.add (sample);
+    for (const auto& others : { pads_.getLockedSamples(), edits_.getEditedSamples() })
+        for (const auto& sample : others)
+            samples.add (sample);
 
     const auto compare = [this] (const SeenSamples::VersionsByPath& present)
     {
@@ -129,10 +124,8 @@ void SampleBrowserPage::reloadSampleAudio (const juce::File& sample, const juce:
         pathsBeingReloaded_.erase (pathsBeingReloaded_.find (sample.getFullPathName()));
 
         // A note takes its audio from the cache, without a copy, and else from the sample's own file.
-        if (midiService_ != nullptr && (! isEdit || previewCache_->isCached (sample)))
-            for (const auto& slot : midiService_->getOccupiedSlotsMeta())
-                if (slot.file == sample)
-                    midiService_->mapSampleToNote (slot.note, sample);
+        if (! isEdit || previewCache_->isCached (sample))
+            pads_.reload (sample);
     };
 
     pathsBeingReloaded_.insert (sample.getFullPathName());

@@ -1,6 +1,5 @@
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
-#include "audio/MidiMappingService.h"
 #include "pages/browser/SampleListing.h"
 #include "pages/browser/SampleTile.h"
 
@@ -176,12 +175,8 @@ void SampleBrowserPage::rebuildGrid()
 
     resized();
 
-    // The sampler shares the buffers of the preview cache, so it needs no copies of them.
-    if (midiService_ != nullptr)
-    {
-        midiService_->autoMapBrowserPage (getVisibleSampleFiles());
+    if (pads_.assign (getVisibleSampleFiles()))
         logLine ("Auto-mapped " + juce::String (tiles_.size()) + " tiles to MIDI notes");
-    }
 
     preloadVisibleSamples();
 

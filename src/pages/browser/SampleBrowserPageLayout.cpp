@@ -113,7 +113,7 @@ void SampleBrowserPage::resized()
     if (layout.sequencer && ! sequencerMaximised_)
         sequencerHeight_ = std::min (sequencerHeight_, BrowserLayout::maxSequencerHeight);
 
-    if (midiLearnOverlayVisible_)
+    if (midiLearnOverlay_.isVisible())
         midiLearnOverlay_.setBounds (layout.midiLearnOverlay);
 
     layOutTopRow (layout.topRow);
@@ -141,8 +141,7 @@ void SampleBrowserPage::layOutTopRow (juce::Rectangle<int> row)
         row.removeFromRight (item.gap);
     }
 
-    for (const auto& item : { RowItem { polyButton_, 48, 4 }, { sampleTriggerButton_, 48, 4 }, { loopTriggerButton_, 48, 4 },
-                              { previewLoopToggle_, 55, 4 }, { dawSyncToggle_, 50, 4 } })
+    for (const auto& item : { RowItem { samplerModes_, SamplerModeButtons::width, 4 }, { previewLoopToggle_, 55, 4 }, { dawSyncToggle_, 50, 4 } })
     {
         item.control.setBounds (row.removeFromLeft (item.width));
         row.removeFromLeft (item.gap);

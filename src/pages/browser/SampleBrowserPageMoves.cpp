@@ -1,6 +1,5 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
-#include "audio/MidiMappingService.h"
 #include "sequencer/StepSequencerComponent.h"
 
 namespace kv5
@@ -43,10 +42,7 @@ void SampleBrowserPage::followMovedFiles (const MovedFiles& moves)
         if (const auto moved = newFileByOldPath.find (stepSequencer_->getFileForRow (row).getFullPathName()); moved != newFileByOldPath.end())
             stepSequencer_->relocateRowSample (row, moved->second);
 
-    if (midiService_ != nullptr)
-        for (const auto& slot : midiService_->getOccupiedSlotsMeta())
-            if (const auto moved = newFileByOldPath.find (slot.file.getFullPathName()); slot.locked && moved != newFileByOldPath.end())
-                midiService_->mapSampleToNote (slot.note, moved->second);
+    pads_.follow (moves);
 }
 
 void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, TransferQueue::Handler onMoved)

@@ -1,6 +1,5 @@
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
-#include "audio/MidiMappingService.h"
 #include "classification/dialogs/CategoryEditorDialog.h"
 #include "classification/CustomCategoryManager.h"
 #include "pages/browser/SampleTile.h"
@@ -145,7 +144,7 @@ juce::PopupMenu Tile::createMenu (int numSamples) const
 
     if (const auto note = getLockedNote(); note >= 0)
         menu.addItem (unlockKeyId, "Unlock MIDI Key (" + nameOfNote (note) + ")");
-    else if (page->midiService_ != nullptr && page->midiService_->midiLearnMode)
+    else if (page->pads_.isLearning())
         menu.addItem (cancelLearnId, "Cancel MIDI Learn");
     else
         menu.addItem (assignKeyId, "Assign to MIDI Key...");

@@ -1,4 +1,3 @@
-#include "audio/MidiMappingService.h"
 #include "classification/CustomCategoryManager.h"
 #include "pages/browser/SampleListing.h"
 #include "pages/browser/SampleTile.h"
@@ -179,7 +178,7 @@ bool Tile::isLoop() const
 int Tile::getLockedNote() const
 {
     const auto* page = findPage();
-    return page != nullptr && page->midiService_ != nullptr ? page->midiService_->getLockedNoteForFile (file_) : -1;
+    return page != nullptr ? page->pads_.getLockedNote (file_) : -1;
 }
 
 } // namespace kv5

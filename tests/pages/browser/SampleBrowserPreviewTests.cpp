@@ -180,40 +180,11 @@ struct SampleBrowserPreviewTests : juce::UnitTest
         expectEquals (numNotes, 3);
         f.bus.unsubscribe ("midi.pad.triggered", counter);
 
-        beginTest ("the trigger buttons flip the sampler's modes and say which holds");
-        for (const auto& [button, mode, on, off] : { std::tuple (&page.polyButton_, &f.midi.mono, "MONO", "POLY"),
-                                                     std::tuple (&page.sampleTriggerButton_, &f.midi.sampleGate, "S:GAT", "S:1SH"),
-                                                     std::tuple (&page.loopTriggerButton_, &f.midi.loopGate, "L:GAT", "L:1SH") })
-        {
-            BrowserFixture::click (*button);
-            expect (*mode && button->getButtonText() == on);
-            BrowserFixture::click (*button);
-            expect (! *mode && button->getButtonText() == off);
-
-            page.setVisible (false);
-            *mode = true;
-            page.setVisible (true);
-            expect (button->getButtonText() == on, "switched on another page");
-        }
-
-        beginTest ("back at L:1SH the held loops end, and one-shots go on");
-        const auto sampleOf = [] (float level) { return std::make_shared<const juce::AudioBuffer<float>> (steady (level)); };
-        const auto listenToPads = [&f]
-        {
-            juce::AudioBuffer<float> output (1, 500);
-            output.clear();
-            f.midi.getNextAudioBlock (juce::AudioSourceChannelInfo (output));
-            return output.getSample (0, 499);
-        };
-
-        f.midi.stopAllVoices();
-        f.midi.restoreSlot (60, f.loud, sampleOf (0.5f), 44100.0, false);
-        f.midi.mono = false;
-        f.midi.handleNoteOn (1, 60, 1.0f);
-        f.midi.playBufferDirect (sampleOf (0.25f), 44100.0, 1.0f, false);
-        expectEquals (listenToPads(), 0.75f);
-        BrowserFixture::click (page.loopTriggerButton_);
-        expectEquals (listenToPads(), 0.25f);
+        beginTest ("coming back to the page shows how the sampler was switched elsewhere");
+        page.setVisible (false);
+        f.midi.mono = true;
+        page.setVisible (true);
+        expect (findButton (page, "MONO").isVisible());
     }
 };
 
