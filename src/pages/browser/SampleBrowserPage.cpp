@@ -188,24 +188,13 @@ void SampleBrowserPage::addLibraryControls()
 
 void SampleBrowserPage::addPreviewControls()
 {
-    addAndMakeVisible (samplerModes_);
+    for (auto* control : std::initializer_list<Component*> { &samplerModes_, &previewLoopToggle_, &dawSyncToggle_ })
+        addAndMakeVisible (control);
 
-    const struct
-    {
-        juce::Button& button;
-        const char* tooltip;
-        void (SampleBrowserPage::*onClick)();
-    } controls[] = {
-        { previewLoopToggle_, "Preview Loop: when ON, clicking a sound tile loops the sample continuously", &SampleBrowserPage::previewLoopChanged },
-        { dawSyncToggle_, "Sync sequencer tempo to DAW host BPM (VST3 only)", &SampleBrowserPage::dawSyncChanged },
-    };
-
-    for (const auto& control : controls)
-    {
-        addAndMakeVisible (control.button);
-        control.button.setTooltip (control.tooltip);
-        control.button.onClick = [this, handler = control.onClick] { (this->*handler)(); };
-    }
+    previewLoopToggle_.setTooltip ("Preview Loop: when ON, clicking a sound tile loops the sample continuously");
+    previewLoopToggle_.onClick = [this] { playback_.setLooping (previewLoopToggle_.getToggleState()); };
+    dawSyncToggle_.setTooltip ("Sync sequencer tempo to DAW host BPM (VST3 only)");
+    dawSyncToggle_.onClick = [this] { dawSyncChanged(); };
 
     previewLoopToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colours::cyan);
     dawSyncToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colours::orange);

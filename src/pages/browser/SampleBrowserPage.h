@@ -417,8 +417,6 @@ protected:
     /** From the cache; else from the disk, and the cache is asked to load it. The delay is in frames of the output. */
     std::shared_ptr<OneShot> makeVoice (const juce::File& file, float gain = 1.0f, float pan = 0.5f, int startDelay = 0);
     void beginPreview (const juce::File& file);
-    void endPreview();
-    void previewLoopChanged();
     void dawSyncChanged();
 
     // Pads
@@ -608,10 +606,8 @@ protected:
     // Audio
     std::unique_ptr<SamplePreviewCache> previewCache_;
     std::multiset<juce::String> pathsBeingReloaded_;
-    std::shared_ptr<OneShot> previewVoice_; ///< Plays playingFilePath_ after a click.
     SamplerPads pads_;
     OncePerSecond samplesInUseCheck_;
-    juce::String playingFilePath_;
     TilePlayback playback_;
 
     // Analysis

@@ -61,8 +61,8 @@ std::shared_ptr<OneShot> SampleBrowserPage::makeVoice (const juce::File& file, f
 //==============================================================================
 void SampleBrowserPage::playFileFromCache (const juce::File& file)
 {
-    const auto stopsItsLoop = previewVoice_ != nullptr && previewVoice_->looping && ! previewVoice_->finished && playingFilePath_ == file.getFullPathName();
-    endPreview();
+    const auto stopsItsLoop = playback_.isLooping (file);
+    playback_.endPreview();
 
     if (! stopsItsLoop)
         beginPreview (file);
@@ -83,39 +83,17 @@ void SampleBrowserPage::beginPreview (const juce::File& file)
         return;
     }
 
-    previewVoice_ = makeVoice (source);
-    previewVoice_->looping = previewLoopToggle_.getToggleState();
-    sound_.startVoice (previewVoice_);
-    playingFilePath_ = file.getFullPathName();
-    playback_.showAsPlaying (index, std::nullopt);
-}
-
-void SampleBrowserPage::endPreview()
-{
-    if (previewVoice_ == nullptr)
-        return;
-
-    if (playback_.playing && ! playback_.durationSeconds)
-    {
-        playback_.progress = previewVoice_->getProgress();
-        playback_.fadeOutPlayingTile();
-    }
-
-    std::exchange (previewVoice_, nullptr)->stopRequested = true;
-    playingFilePath_.clear();
+    const auto voice = makeVoice (source);
+    voice->looping = previewLoopToggle_.getToggleState();
+    sound_.startVoice (voice);
+    playback_.startPreview (file, index, voice);
 }
 
 void SampleBrowserPage::stopPreview()
 {
-    endPreview();
+    playback_.endPreview();
     playback_ = {};
     synchronizeTilePlaybackStates();
-}
-
-void SampleBrowserPage::previewLoopChanged()
-{
-    if (previewVoice_ != nullptr)
-        previewVoice_->looping = previewLoopToggle_.getToggleState();
 }
 
 //==============================================================================
@@ -128,19 +106,8 @@ void SampleBrowserPage::timerCallback()
     if (midiLearnOverlay_.isVisible() && ! pads_.isLearning())
         hideMidiLearnOverlay();
 
-    playback_.advance();
+    playback_.advance ([this] (const juce::File& sample) { return indexOfFile (sample); });
     sound_.removeFinishedVoices();
-
-    if (previewVoice_ != nullptr && previewVoice_->finished)
-        endPreview();
-
-    // A preview that outlasts the pads played over it gets its tile back.
-    if (previewVoice_ != nullptr && ! playback_.playing)
-        playback_.showAsPlaying (indexOfFile (playingFilePath_), std::nullopt);
-
-    if (previewVoice_ != nullptr && ! playback_.durationSeconds)
-        playback_.progress = previewVoice_->getProgress();
-
     synchronizeTilePlaybackStates();
 }
 

@@ -97,8 +97,8 @@ void SampleBrowserPage::refreshSample (const juce::File& sample)
     const auto index = indexOfFile (sample);
     const auto shown = shownVersionOf (sample);
 
-    if (playingFilePath_ == path)
-        endPreview();
+    if (playback_.previewedSample == sample)
+        playback_.endPreview();
 
     markings_.forgetAnalysis (path);
     analyser_.analyseLater (sample);

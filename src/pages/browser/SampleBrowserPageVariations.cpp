@@ -70,8 +70,8 @@ void SampleBrowserPage::closeVariationExpansion()
 void SampleBrowserPage::closeVariations()
 {
     // A variation that loops could not be stopped once its tile is gone.
-    if (variations_.getSampleIndex() >= 0 && indexOfFile (playingFilePath_) < 0)
-        endPreview();
+    if (variations_.getSampleIndex() >= 0 && indexOfFile (playback_.previewedSample) < 0)
+        playback_.endPreview();
 
     variations_.close();
 

@@ -1,59 +1,30 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "pages/browser/OneShot.h"
 
 namespace kv5
 {
 
-/** What the tiles show of the sound: the sample that plays with its progress, and the one on which the last preview fades. */
+/** The preview that sounds after a click, and what the tiles show of it and of the pads: the sample that plays with its
+    progress, and the one on which the last sound fades.
+*/
 struct TilePlayback
 {
-    static constexpr float fadePerTick = 0.08f, faintestFade = 0.01f;
+    void startPreview (const juce::File& sample, int index, std::shared_ptr<OneShot> voice);
 
-    /** With a duration the sample is followed by the clock. Without one somebody else writes the progress. */
-    void showAsPlaying (int index, std::optional<double> duration)
-    {
-        if (playing && playingIndex != index)
-            fadeOutPlayingTile();
+    /** Its tile fades. Does nothing when there is none. */
+    void endPreview();
 
-        fading = fading && fadingIndex != index;
-        playing = true;
-        playingIndex = index;
-        progress = 0.0f;
-        startSeconds = nowInSeconds();
-        durationSeconds = duration;
-    }
+    /** True for a preview that goes round until it is ended. */
+    bool isLooping (const juce::File& sample) const;
+    void setLooping (bool shouldLoop);
 
-    void fadeOutPlayingTile()
-    {
-        fading = true;
-        fadingIndex = std::exchange (playingIndex, -1);
-        fadeStartPosition = std::exchange (progress, 0.0f);
-        fadeLevel = 1.0f;
-        playing = false;
-    }
+    /** With a duration the sample is followed by the clock, without one by the preview's voice. */
+    void showAsPlaying (int index, std::optional<double> duration);
+    void fadeOutPlayingTile();
 
-    /** Thirty times a second. */
-    void advance()
-    {
-        if (fading)
-        {
-            fadeLevel -= fadePerTick;
-            fading = fadeLevel > faintestFade;
-        }
-
-        if (! playing || ! durationSeconds)
-            return;
-
-        const auto elapsed = nowInSeconds() - startSeconds;
-        const auto isOver = elapsed >= *durationSeconds;
-        progress = isOver ? 1.0f : (float) (elapsed / *durationSeconds);
-
-        if (isOver)
-            fadeOutPlayingTile();
-    }
-
-    static double nowInSeconds() { return juce::Time::getMillisecondCounterHiRes() / 1000.0; }
+    /** Thirty times a second. A preview that outlasts the pads played over it gets its tile back. */
+    void advance (const std::function<int (const juce::File&)>& indexOfSample);
 
     bool playing = false;
     int playingIndex = -1;
@@ -64,6 +35,9 @@ struct TilePlayback
     float fadeLevel = 1.0f;
     double startSeconds = 0.0;
     std::optional<double> durationSeconds;
+
+    juce::File previewedSample; ///< Also a variation.
+    std::shared_ptr<OneShot> voice;
 };
 
 } // namespace kv5
