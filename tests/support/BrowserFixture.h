@@ -34,7 +34,7 @@ public:
     using Page::libraryMode_, Page::folderTreeView_, Page::folderTreeToggleButton_, Page::addFolderButton_;
     using Page::libraryFolders_, Page::folderListings_, Page::lastMoveTargetFolder_;
 
-    using Page::files_, Page::edits_, Page::pages_, Page::songFilter_;
+    using Page::files_, Page::edits_, Page::pages_, Page::songs_;
     using Page::gridViewport_, Page::gridContent_, Page::tiles_, Page::progressiveBuildActive_;
 
     using Page::markings_, Page::findStandIn, Page::eqDivider_, Page::analysisUnfinished_, Page::refillChartFromCache;

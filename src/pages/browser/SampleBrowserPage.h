@@ -591,7 +591,6 @@ protected:
     bool listingUnfinished_ = false; ///< From loadFolder() until its files are shown.
     bool analysisDue_ = false;       ///< From then until their analysis begins.
     int lastClickedIndex_ = -1;
-    juce::String songFilter_; ///< The one song that is shown, if any.
 
     // Grid
     juce::AudioFormatManager formatManager_;

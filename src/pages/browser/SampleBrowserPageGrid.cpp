@@ -1,6 +1,5 @@
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
-#include "pages/browser/SampleListing.h"
 #include "pages/browser/SampleTile.h"
 
 namespace kv5
@@ -18,17 +17,9 @@ static juce::String describe (juce::Range<int> positions)
 //==============================================================================
 void SampleBrowserPage::updateVisible()
 {
-    const auto isOfShownSong = [this] (int index)
-    {
-        if (songFilter_.isEmpty())
-            return true;
-
-        const auto& file = files_.getReference (index);
-        const auto* recorded = songs_.findInBatch (file);
-        return songFilter_ == (recorded != nullptr ? *recorded : songBeforePreferredMarker (file));
-    };
-
-    pages_.updateVisible (files_.size(), isOfShownSong, [this] (int index) { return markings_.findColour (files_.getReference (index).getFullPathName()).value_or (juce::Colour()); });
+    pages_.updateVisible (files_.size(),
+                          [this] (int index) { return songs_.isShown (files_.getReference (index)); },
+                          [this] (int index) { return markings_.findColour (files_.getReference (index).getFullPathName()).value_or (juce::Colour()); });
 }
 
 juce::Array<juce::File> SampleBrowserPage::getVisibleSampleFiles() const

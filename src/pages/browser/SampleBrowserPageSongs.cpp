@@ -1,5 +1,4 @@
 #include "core/TaggedLog.h"
-#include "pages/browser/SampleListing.h"
 #include "pages/browser/SampleBrowserPage.h"
 
 namespace kv5
@@ -61,19 +60,13 @@ void SampleBrowserPage::showSelectBySongMenu()
         return;
     }
 
-    std::unordered_map<juce::String, int> numSamples;
-
-    for (const auto& file : files_)
-    {
-        const auto* recorded = songs_.findInBatch (file);
-        ++numSamples[recorded != nullptr ? *recorded : songBeforeEarliestMarker (file)];
-    }
-
+    auto numSamples = songs_.countSamples (files_);
+    const auto& shownSong = songs_.shownSong_;
     juce::PopupMenu menu;
-    menu.addSectionHeader (songFilter_.isNotEmpty() ? "Currently showing: " + songFilter_ : "Isolate samples by song:");
+    menu.addSectionHeader (shownSong.isNotEmpty() ? "Currently showing: " + shownSong : "Isolate samples by song:");
     menu.addSeparator();
 
-    if (songFilter_.isNotEmpty())
+    if (shownSong.isNotEmpty())
     {
         menu.addItem (showAllSongsId, "Show All Songs");
         menu.addSeparator();
@@ -83,7 +76,7 @@ void SampleBrowserPage::showSelectBySongMenu()
     {
         const auto& name = names[(size_t) song];
         const auto text = juce::String (song + 1) + ". " + name + " (" + juce::String (numSamples[name]) + " samples)";
-        menu.addColouredItem (menuIdOfSong (song), text, getSongColor (name), true, name == songFilter_);
+        menu.addColouredItem (menuIdOfSong (song), text, getSongColor (name), true, name == shownSong);
     }
 
     showMenu (std::move (menu), juce::PopupMenu::Options().withTargetScreenArea (selectBySongButton_.getScreenBounds()), [this, names] (int id)
@@ -97,7 +90,7 @@ void SampleBrowserPage::showSelectBySongMenu()
 
 void SampleBrowserPage::setSongFilter (const juce::String& songName)
 {
-    songFilter_ = songName;
+    songs_.shownSong_ = songName;
     selectBySongButton_.setButtonText (songName.isEmpty() ? "Select by Song" : "Showing: " + songName);
 }
 

@@ -82,6 +82,28 @@ juce::String SampleSongs::getSongOf (const juce::File& sample) const
     return song != nullptr ? *song : juce::String();
 }
 
+bool SampleSongs::isShown (const juce::File& sample) const
+{
+    if (shownSong_.isEmpty())
+        return true;
+
+    const auto* recorded = findInBatch (sample);
+    return shownSong_ == (recorded != nullptr ? *recorded : songBeforePreferredMarker (sample));
+}
+
+std::unordered_map<juce::String, int> SampleSongs::countSamples (const juce::Array<juce::File>& samples) const
+{
+    std::unordered_map<juce::String, int> counts;
+
+    for (const auto& sample : samples)
+    {
+        const auto* recorded = findInBatch (sample);
+        ++counts[recorded != nullptr ? *recorded : songBeforeEarliestMarker (sample)];
+    }
+
+    return counts;
+}
+
 const juce::String* SampleSongs::findInBatch (const juce::File& sample) const
 {
     const auto song = songByFilePath_.find (sample.getFullPathName());

@@ -26,12 +26,18 @@ public:
     /** What a tile is marked with. Empty for none. */
     juce::String getSongOf (const juce::File& sample) const;
 
-    /** As the batch has said it, else null. */
-    const juce::String* findInBatch (const juce::File& sample) const;
+    /** Empty for all; else no sample of another song is shown. */
+    juce::String shownSong_;
+    bool isShown (const juce::File& sample) const;
+
+    std::unordered_map<juce::String, int> countSamples (const juce::Array<juce::File>& samples) const;
 
     void follow (const MovedFiles& moves) { moveEntries (songByFilePath_, moves); }
 
 private:
+    /** As the batch has said it, else null. */
+    const juce::String* findInBatch (const juce::File& sample) const;
+
     std::map<juce::String, int> songIndexByName_;
     int nextSongIndex_ = 0;
     std::unordered_map<juce::String, juce::String> songByFilePath_;

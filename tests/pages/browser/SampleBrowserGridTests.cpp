@@ -257,7 +257,7 @@ struct SampleBrowserGridTests : juce::UnitTest
             {
                 page.showSelectBySongMenu();
                 expect (page.chooseFromMenu (song + ". s" + song + " (0 samples)"));
-                expectEquals (page.songFilter_, "s" + song);
+                expectEquals (page.songs_.shownSong_, "s" + song);
             }
         }
     }

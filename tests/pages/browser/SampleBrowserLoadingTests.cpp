@@ -163,7 +163,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             f.page->pages_.currentPage_ = 3;
             f.page->pages_.selectedIndices_ = f.page->pages_.silentIndices_ = f.page->pages_.excludedColours_ = { 1 };
             f.page->pages_.hasFrequencyFilter_ = f.page->pages_.showSelectedOnly_ = true;
-            f.page->songFilter_ = "song";
+            f.page->songs_.shownSong_ = "song";
 
             expect (f.load ("few"));
             expectEquals (f.page->pages_.getVisibleIndices().size(), 21);
