@@ -10,6 +10,7 @@
 #include "classification/ml/DrumMLClassifier.h"
 #include "sequencer/learn/PatternPreviewDialog.h"
 #include "pages/browser/DroppableTreeView.h"
+#include "pages/browser/SampleBrowserPage.h"
 #include "pages/browser/SampleTile.h"
 #include "support/FakeAudioDevice.h"
 #include "support/MessageLoop.h"
@@ -35,7 +36,7 @@ public:
     using Page::libraryFolders_, Page::folderListings_, Page::lastMoveTargetFolder_;
 
     using Page::files_, Page::edits_, Page::pages_, Page::songs_;
-    using Page::gridViewport_, Page::gridContent_, Page::tiles_, Page::progressiveBuildActive_;
+    using Page::gridViewport_, Page::grid_;
 
     using Page::markings_, Page::findStandIn, Page::eqDivider_, Page::analysisUnfinished_, Page::refillChartFromCache;
 
@@ -260,7 +261,7 @@ public:
     {
         juce::StringArray names;
 
-        for (const auto* tile : page->tiles_)
+        for (const auto* tile : page->grid_.getTiles())
             names.add (tile->file_.getFileName());
 
         names.sort (true);

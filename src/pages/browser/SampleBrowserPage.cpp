@@ -39,7 +39,7 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
     homeButton_.onClick = [this] { juce::NullCheckedInvocation::invoke (onBack); };
 
     addAndMakeVisible (gridViewport_);
-    gridViewport_.setViewedComponent (&gridContent_, false);
+    gridViewport_.setViewedComponent (&grid_, false);
     gridViewport_.setScrollBarsShown (false, false);
     addChildComponent (silenceLabel_);
     silenceLabel_.setJustificationType (juce::Justification::centred);
@@ -97,6 +97,9 @@ void SampleBrowserPage::connectParts()
     edits_.onChanged = [this] (const juce::File& sample) { refreshSample (sample); };
     edits_.onFailed = [this] (const juce::String& title, const juce::String& reason) { showMessage (juce::MessageBoxIconType::WarningIcon, title, reason); };
     edits_.onCopyDeleted = [&cache = *previewCache_] (const juce::File& copy) { cache.invalidateFile (copy); };
+
+    grid_.createTile = [this] (int index) { return createTile (index); };
+    grid_.onTilesAdded = [this] { resized(); };
 
     variations_.onPlay = [this] (const juce::File& variation) { playFileFromCache (variation); };
     variations_.onReplace = [this] (const juce::File& variation) { edits_.replaceSample (files_[variations_.getSampleIndex()], variation); };

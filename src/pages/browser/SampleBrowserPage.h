@@ -22,6 +22,7 @@
 #include "pages/browser/SamplerPads.h"
 #include "pages/browser/SampleSongs.h"
 #include "pages/browser/SeenSamples.h"
+#include "pages/browser/TileGrid.h"
 #include "pages/browser/TilePlayback.h"
 #include "pages/browser/TransferQueue.h"
 
@@ -56,8 +57,7 @@ class SampleBrowserPage : public juce::Component,
                           public SamplePreviewCache::Listener
 {
 public:
-    class Tile;
-
+    using Tile = SampleTile;
     using OneShot = kv5::OneShot;
     using AnalysisCacheEntry = SampleAnalysis;
     using MLClassificationData = LearnedCategory;
@@ -127,7 +127,7 @@ public:
     juce::Array<juce::File> getVisibleSampleFiles() const;
 
     /** Null when the sample isn't on the current page. */
-    Tile* findTileForIndex (int index) const;
+    Tile* findTileForIndex (int index) const { return grid_.find (index); }
 
     //==============================================================================
     // Layout
@@ -333,6 +333,8 @@ public:
     void learnAndApplyToSequencer (const juce::File& file) { learnFrom (file, true); }
 
 protected:
+    friend class SampleTile; // finds its page among its parents, for its buttons and its menu
+
     //==============================================================================
     // The windows in which the page speaks to the user. None blocks; no answer comes once the page is gone.
 
@@ -376,10 +378,8 @@ protected:
 
     /** updateVisible(), but what the user is working on stays on the current page, and a trim under the mouse. */
     void dealAroundWorkInProgress();
-    void clearTiles();
-    Tile& addTile (int position);
+    std::unique_ptr<Tile> createTile (int index);
     void showPlaybackState (Tile& tile) const;
-    void buildNextTileBatch();
     void announceGridReady();
     void publishPageChanged();
 
@@ -595,12 +595,9 @@ protected:
     // Grid
     juce::AudioFormatManager formatManager_;
     juce::AudioThumbnailCache thumbnailCache_ { 64 };
-    juce::Component gridContent_;
+    TileGrid grid_;
     juce::Viewport gridViewport_;
     juce::Label silenceLabel_ { {}, "Nothing to show: all samples here are silent" };
-    juce::OwnedArray<Tile> tiles_; ///< Of the current page only.
-    int progressiveNextIndex_ = 0, progressiveEndIndex_ = 0;
-    bool progressiveBuildActive_ = false;
 
     // Audio
     std::unique_ptr<SamplePreviewCache> previewCache_;

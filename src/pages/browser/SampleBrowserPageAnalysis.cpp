@@ -1,3 +1,4 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/EqDividerComponent.h"
 #include "pages/browser/SampleTile.h"

@@ -1,3 +1,4 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/SampleTile.h"
@@ -113,7 +114,7 @@ void SampleBrowserPage::timerCallback()
 
 void SampleBrowserPage::synchronizeTilePlaybackStates()
 {
-    for (auto* tile : tiles_)
+    for (auto* tile : grid_.getTiles())
         showPlaybackState (*tile);
 }
 

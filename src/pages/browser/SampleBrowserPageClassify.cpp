@@ -1,3 +1,4 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
 #include "ui/ProgressWindow.h"
 #include "classification/SpotlightBrowser.h"

@@ -1,3 +1,4 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
 #include "audio/AudioFormats.h"
 #include "sequencer/StepSequencerComponent.h"

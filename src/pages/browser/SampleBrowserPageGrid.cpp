@@ -1,3 +1,4 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/SampleTile.h"
@@ -6,8 +7,6 @@ namespace kv5
 {
 
 static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
-
-static constexpr int tilesPerBatch = 4;
 
 static juce::String describe (juce::Range<int> positions)
 {
@@ -33,12 +32,6 @@ juce::Array<juce::File> SampleBrowserPage::getVisibleSampleFiles() const
     return files;
 }
 
-SampleBrowserPage::Tile* SampleBrowserPage::findTileForIndex (int index) const
-{
-    const auto found = std::find_if (tiles_.begin(), tiles_.end(), [index] (const Tile* tile) { return tile->index_ == index; });
-    return found != tiles_.end() ? *found : nullptr;
-}
-
 void SampleBrowserPage::turnPage (int step)
 {
     if (pages_.turnPage (step))
@@ -52,14 +45,14 @@ void SampleBrowserPage::turnPage (int step)
 
 void SampleBrowserPage::dealAroundWorkInProgress()
 {
-    const auto isTrimming = std::any_of (tiles_.begin(), tiles_.end(), [] (const Tile* tile) { return tile->isBeingTrimmed(); });
+    const auto isTrimming = std::any_of (grid_.getTiles().begin(), grid_.getTiles().end(), [] (const Tile* tile) { return tile->isBeingTrimmed(); });
     const auto dealtBefore = pages_.getVisibleIndices();
     updateVisible();
 
     if (! isTrimming)
         return pages_.turnToPageOf (variations_.getSampleIndex());
 
-    for (const auto* tile : tiles_)
+    for (const auto* tile : grid_.getTiles())
         if (tile->isBeingTrimmed() || tile->index_ == variations_.getSampleIndex())
             pages_.putBack (tile->index_, dealtBefore.indexOf (tile->index_));
 }
@@ -86,15 +79,8 @@ void SampleBrowserPage::refreshGrid()
 }
 
 //==============================================================================
-void SampleBrowserPage::clearTiles()
+std::unique_ptr<SampleTile> SampleBrowserPage::createTile (int index)
 {
-    progressiveBuildActive_ = false;
-    tiles_.clear();
-}
-
-SampleBrowserPage::Tile& SampleBrowserPage::addTile (int position)
-{
-    const auto index = pages_.getVisibleIndices()[position];
     const auto isListed = [this, index] { return juce::isPositiveAndBelow (index, files_.size()); };
 
     const auto open = [this, index, isListed]
@@ -109,25 +95,23 @@ SampleBrowserPage::Tile& SampleBrowserPage::addTile (int position)
             playFileFromCache (files_[index]);
     };
 
-    auto& tile = *tiles_.add (std::make_unique<Tile> (index, files_[index], formatManager_, thumbnailCache_,
-                                                      [this, index] (bool selected) { handleTileTick (index, selected); },
-                                                      open, play, [this, index] { expandAndGenerateFor (index); },
-                                                      engines_.getColour (index)));
+    auto tile = std::make_unique<Tile> (index, files_[index], formatManager_, thumbnailCache_,
+                                        [this, index] (bool selected) { handleTileTick (index, selected); },
+                                        open, play, [this, index] { expandAndGenerateFor (index); }, engines_.getColour (index));
 
-    tile.onClassifyOverride_ = [this] (int sample, DrumCategory category, bool reset) { applyClassificationOverride (sample, category, reset); };
-    tile.onClick_ = [this] (int sample, bool shift) { handleTileClick (sample, shift); };
+    tile->onClassifyOverride_ = [this] (int sample, DrumCategory category, bool reset) { applyClassificationOverride (sample, category, reset); };
+    tile->onClick_ = [this] (int sample, bool shift) { handleTileClick (sample, shift); };
 
-    applyStoredMarkings (tile);
-    showEngine (tile);
+    applyStoredMarkings (*tile);
+    showEngine (*tile);
 
-    if (const auto shown = shownFile (index); shown != tile.file_)
-        tile.setDisplayFile (shown);
+    if (const auto shown = shownFile (index); shown != tile->file_)
+        tile->setDisplayFile (shown);
 
-    tile.setSelected (pages_.selectedIndices_.count (index) > 0);
-    showPlaybackState (tile);
-    tile.songName_ = songs_.getSongOf (tile.file_);
-    tile.songIndex_ = getSongIndex (tile.songName_);
-    gridContent_.addAndMakeVisible (tile);
+    tile->setSelected (pages_.selectedIndices_.count (index) > 0);
+    showPlaybackState (*tile);
+    tile->songName_ = songs_.getSongOf (tile->file_);
+    tile->songIndex_ = getSongIndex (tile->songName_);
     return tile;
 }
 
@@ -142,23 +126,14 @@ void SampleBrowserPage::showPlaybackState (Tile& tile) const
 
 void SampleBrowserPage::rebuildGrid()
 {
-    const auto endsProgressiveBuild = progressiveBuildActive_;
-    const auto positions = pages_.getPageRange();
-    std::map<int, std::unique_ptr<Tile>> beingTrimmed;
+    const auto endsProgressiveBuild = grid_.isBuildingInParts();
+    logLine ("rebuildGrid: tiles " + describe (pages_.getPageRange()));
+    grid_.build (pages_.getIndicesOnPage(), [this] (const Tile& tile) { return tile.isBeingTrimmed() && tile.file_ == files_[tile.index_]; });
 
-    for (auto i = tiles_.size(); --i >= 0;)
-        if (const auto* tile = tiles_[i]; tile->isBeingTrimmed() && tile->file_ == files_[tile->index_])
-            beingTrimmed[tile->index_].reset (tiles_.removeAndReturn (i));
-
-    clearTiles();
-    logLine ("rebuildGrid: tiles " + describe (positions));
-
-    for (auto position = positions.getStart(); position < positions.getEnd(); ++position)
+    for (auto* tile : grid_.getTiles())
     {
-        const auto kept = beingTrimmed.extract (pages_.getVisibleIndices()[position]);
-        auto& tile = kept ? *tiles_.add (std::move (kept.mapped())) : addTile (position);
-        tile.setSelected (pages_.selectedIndices_.count (tile.index_) > 0);
-        tile.setExpandedIndex (variations_.getSampleIndex());
+        tile->setSelected (pages_.selectedIndices_.count (tile->index_) > 0);
+        tile->setExpandedIndex (variations_.getSampleIndex());
     }
 
     if (variations_.getSampleIndex() >= 0 && findTileForIndex (variations_.getSampleIndex()) == nullptr)
@@ -167,7 +142,7 @@ void SampleBrowserPage::rebuildGrid()
     resized();
 
     if (pads_.assign (getVisibleSampleFiles()))
-        logLine ("Auto-mapped " + juce::String (tiles_.size()) + " tiles to MIDI notes");
+        logLine ("Auto-mapped " + juce::String (grid_.getTiles().size()) + " tiles to MIDI notes");
 
     preloadVisibleSamples();
 
@@ -179,40 +154,18 @@ void SampleBrowserPage::rebuildGrid()
 
 void SampleBrowserPage::rebuildGridProgressive()
 {
-    const auto positions = pages_.getPageRange();
-    clearTiles();
-    logLine ("Progressive build: tiles " + describe (positions));
+    logLine ("Progressive build: tiles " + describe (pages_.getPageRange()));
 
-    if (positions.isEmpty())
+    if (pages_.getPageRange().isEmpty())
         logLine ("No tiles to build");
 
-    progressiveNextIndex_ = positions.getStart();
-    progressiveEndIndex_ = positions.getEnd();
-    progressiveBuildActive_ = true;
-    buildNextTileBatch();
-}
-
-void SampleBrowserPage::buildNextTileBatch()
-{
-    if (! progressiveBuildActive_)
-        return;
-
-    for (int count = 0; count < tilesPerBatch && progressiveNextIndex_ < progressiveEndIndex_; ++count)
-        addTile (progressiveNextIndex_++);
-
-    resized();
-
-    if (progressiveNextIndex_ < progressiveEndIndex_)
-    {
-        callAsyncWhileAlive (alive_, [this] { buildNextTileBatch(); });
-        return;
-    }
-
-    progressiveBuildActive_ = false;
-    logLine ("Progressive build COMPLETE - " + juce::String (tiles_.size()) + " tiles created");
-    preloadVisibleSamples();
-    announceGridReady();
-    publishPageChanged();
+    grid_.buildInParts (pages_.getIndicesOnPage(), [this]
+                        {
+                            logLine ("Progressive build COMPLETE - " + juce::String (grid_.getTiles().size()) + " tiles created");
+                            preloadVisibleSamples();
+                            announceGridReady();
+                            publishPageChanged();
+                        });
 }
 
 void SampleBrowserPage::announceGridReady()
@@ -220,7 +173,7 @@ void SampleBrowserPage::announceGridReady()
     // A copy, because the owner's handler clears the callback while it runs.
     if (const auto ready = onGridReady)
     {
-        logLine (tiles_.isEmpty() ? "Calling onGridReady (0 tiles)" : "Calling onGridReady callback");
+        logLine (grid_.getTiles().isEmpty() ? "Calling onGridReady (0 tiles)" : "Calling onGridReady callback");
         ready();
     }
 }
@@ -234,7 +187,7 @@ void SampleBrowserPage::publishPageChanged()
 
     juce::Array<juce::var> paths;
 
-    for (const auto* tile : tiles_)
+    for (const auto* tile : grid_.getTiles())
         paths.add (tile->file_.getFullPathName());
 
     bus->publish ("browser.page.changed", paths);

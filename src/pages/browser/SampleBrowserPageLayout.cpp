@@ -1,8 +1,8 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/BrowserLayout.h"
 #include "pages/browser/EqDividerComponent.h"
-#include "pages/browser/SampleTile.h"
 
 namespace kv5
 {
@@ -186,10 +186,7 @@ void SampleBrowserPage::layOutGrid (const BrowserLayout& layout)
     gridViewport_.setVisible (! sequencerMaximised_);
     gridViewport_.setBounds (layout.grid);
     silenceLabel_.setBounds (sequencerMaximised_ ? juce::Rectangle<int>() : layout.grid);
-    gridContent_.setSize (layout.getGridContentWidth(), layout.grid.getHeight());
-
-    for (int position = 0; position < tiles_.size(); ++position)
-        tiles_[position]->setBounds (layout.getTileBounds (position));
+    grid_.layOut (layout);
 
     if (const auto position = pages_.findOnPage (variations_.getSampleIndex()))
         variations_.layOut (layout, *position);

@@ -103,7 +103,7 @@ void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
 {
     analyser_.stopAnalysis();
     stopPreview();
-    clearTiles();
+    grid_.clear();
     closeVariationExpansion();
 
     files_ = std::move (files);

@@ -1,3 +1,4 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/SampleTile.h"
 
@@ -9,7 +10,7 @@ static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
 const SampleBrowserPage::Tile* SampleBrowserPage::findTileOfPad (const juce::var& payload) const
 {
     const int pad = payload.getProperty ("padIndex", -1);
-    const auto* tile = tiles_[pad];
+    const auto* tile = grid_.getTiles()[pad];
     const auto locked = tile != nullptr ? pads_.getLockedSample (pad) : juce::File();
 
     return locked != juce::File() ? findTileForIndex (indexOfFile (locked)) : tile;

@@ -1,3 +1,4 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/SampleTile.h"
 
@@ -16,7 +17,7 @@ void SampleBrowserPage::setSamplesSelected (const std::vector<int>& indices, boo
             pages_.selectedIndices_.erase (index);
     }
 
-    for (auto* tile : tiles_)
+    for (auto* tile : grid_.getTiles())
         tile->setSelected (pages_.selectedIndices_.count (tile->index_) > 0);
 
     updateSelectionInfo();

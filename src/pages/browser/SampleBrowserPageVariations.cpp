@@ -1,3 +1,4 @@
+#include "pages/browser/SampleBrowserPage.h"
 #include "pages/browser/SampleTile.h"
 #include "pages/browser/VariationOptionsDialog.h"
 
@@ -16,7 +17,7 @@ void SampleBrowserPage::setDefaultEngine (const juce::String& engineKey)
 {
     engines_.setDefault (engineTypeFromName (engineKey));
 
-    for (auto* tile : tiles_)
+    for (auto* tile : grid_.getTiles())
         showEngine (*tile);
 }
 
@@ -55,7 +56,7 @@ void SampleBrowserPage::expandAndGenerateFor (int index)
     closeVariations();
     variations_.open (index, files_[index], shownFile (index), engines_.getEngine (index));
 
-    for (auto* tile : tiles_)
+    for (auto* tile : grid_.getTiles())
         tile->setExpandedIndex (index);
 
     resized();
@@ -75,7 +76,7 @@ void SampleBrowserPage::closeVariations()
 
     variations_.close();
 
-    for (auto* tile : tiles_)
+    for (auto* tile : grid_.getTiles())
         tile->setExpandedIndex (-1);
 }
 

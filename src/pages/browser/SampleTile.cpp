@@ -3,11 +3,10 @@
 #include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "pages/browser/BrowserColours.h"
+#include "pages/browser/SampleBrowserPage.h"
 
 namespace kv5
 {
-
-using Tile = SampleBrowserPage::Tile;
 
 static constexpr TaggedLog logLine { "[Tile] " };
 static constexpr TaggedLog logRegeneration { "[REFRESH] [QOL] " };
@@ -15,15 +14,15 @@ static constexpr TaggedLog logRegeneration { "[REFRESH] [QOL] " };
 static constexpr float handleReachPixels = 8.0f;
 static constexpr float shortestTrim = 0.02f;
 
-Tile::Tile (int index,
-            const juce::File& file,
-            juce::AudioFormatManager& formats,
-            juce::AudioThumbnailCache& thumbnails,
-            std::function<void (bool)> onSelectionChanged,
-            std::function<void()> onOpen,
-            std::function<void()> onPlay,
-            std::function<void()> onGenerate,
-            juce::Colour accentColour)
+SampleTile::SampleTile (int index,
+                        const juce::File& file,
+                        juce::AudioFormatManager& formats,
+                        juce::AudioThumbnailCache& thumbnails,
+                        std::function<void (bool)> onSelectionChanged,
+                        std::function<void()> onOpen,
+                        std::function<void()> onPlay,
+                        std::function<void()> onGenerate,
+                        juce::Colour accentColour)
     : index_ (index),
       file_ (file),
       thumbnail_ (1024, formats, thumbnails),
@@ -46,7 +45,12 @@ Tile::Tile (int index,
     setDisplayFile (file);
 }
 
-void Tile::addSelectToggle()
+SampleBrowserPage* SampleTile::findPage() const
+{
+    return findParentComponentOfClass<SampleBrowserPage>();
+}
+
+void SampleTile::addSelectToggle()
 {
     addAndMakeVisible (selectToggle_);
     selectToggle_.setTooltip ("Select sample");
@@ -60,7 +64,7 @@ void Tile::addSelectToggle()
     };
 }
 
-void Tile::addVariationButtons()
+void SampleTile::addVariationButtons()
 {
     addAndMakeVisible (variationButton_);
     variationButton_.onClick = [this] { askPage (&SampleBrowserPage::toggleExpandFor, index_); };
@@ -85,7 +89,7 @@ void Tile::addVariationButtons()
     }
 }
 
-void Tile::addTrimButton()
+void SampleTile::addTrimButton()
 {
     addChildComponent (trimButton_);
     trimButton_.setTooltip ("Apply trim to sample");
@@ -93,7 +97,7 @@ void Tile::addTrimButton()
     trimButton_.onClick = [this] { askPage (&SampleBrowserPage::applyTrim, index_); };
 }
 
-void Tile::chooseEngine (const juce::String& engineId)
+void SampleTile::chooseEngine (const juce::String& engineId)
 {
     auto* bus = AppAccess::bus();
 
@@ -114,7 +118,7 @@ void Tile::chooseEngine (const juce::String& engineId)
     }
 }
 
-void Tile::resized()
+void SampleTile::resized()
 {
     const auto width = getWidth(), height = getHeight(), half = width / 2;
     selectToggle_.setBounds (6, height - 26, 22, 20); // the framework draws its box 4 px in and 17 wide
@@ -129,20 +133,20 @@ void Tile::resized()
 }
 
 //==============================================================================
-void Tile::setSelected (bool selected)
+void SampleTile::setSelected (bool selected)
 {
     selected_ = selected;
     selectToggle_.setToggleState (selected, juce::dontSendNotification);
 }
 
-void Tile::setDisplayFile (const juce::File& file)
+void SampleTile::setDisplayFile (const juce::File& file)
 {
     displayFile_ = file;
     thumbnailLoader_.load (file);
     repaint();
 }
 
-void Tile::setExpandedIndex (int expandedIndex)
+void SampleTile::setExpandedIndex (int expandedIndex)
 {
     for (auto* button : std::initializer_list<juce::Button*> { &recycleButton_, &simpleDot_, &creativeDot_, &impactDot_ })
         button->setVisible (expandedIndex == index_);
@@ -151,14 +155,14 @@ void Tile::setExpandedIndex (int expandedIndex)
     repaint();
 }
 
-void Tile::setEngineName (const juce::String& engineId)
+void SampleTile::setEngineName (const juce::String& engineId)
 {
     for (auto* dot : { &simpleDot_, &creativeDot_, &impactDot_ })
         if (const auto active = dot->engineId == engineId; std::exchange (dot->active, active) != active)
             dot->repaint();
 }
 
-void Tile::setPlaybackState (bool playing, float progress, bool fading, float fadeAlpha)
+void SampleTile::setPlaybackState (bool playing, float progress, bool fading, float fadeAlpha)
 {
     const auto store = [] (float& field, float value)
     {
@@ -175,20 +179,20 @@ void Tile::setPlaybackState (bool playing, float progress, bool fading, float fa
     isFading_ = fading;
 }
 
-void Tile::updatePlaybackProgress (float progress)
+void SampleTile::updatePlaybackProgress (float progress)
 {
     if (isPlaying_ || isFading_)
         setPlaybackState (isPlaying_, progress, isFading_, fadeAlpha_);
 }
 
-void Tile::requestAnimationFrame()
+void SampleTile::requestAnimationFrame()
 {
     if (isPlaying_ || isFading_)
         repaint();
 }
 
 //==============================================================================
-void Tile::setTrim (float start, float end)
+void SampleTile::setTrim (float start, float end)
 {
     trimStart_ = start;
     trimEnd_ = end;
@@ -196,18 +200,18 @@ void Tile::setTrim (float start, float end)
     repaint();
 }
 
-float Tile::getHandleX (float fraction) const
+float SampleTile::getHandleX (float fraction) const
 {
     return getInnerArea().getRelativePoint (fraction, 0.0f).x;
 }
 
-int Tile::findHandleAt (float x) const
+int SampleTile::findHandleAt (float x) const
 {
     const auto isNear = [&] (float fraction) { return std::abs (x - getHandleX (fraction)) < handleReachPixels; };
     return isNear (trimStart_) ? startHandle : isNear (trimEnd_) ? endHandle : noHandle;
 }
 
-void Tile::dragHandleTo (float x)
+void SampleTile::dragHandleTo (float x)
 {
     const auto inner = getInnerArea();
 
@@ -224,7 +228,7 @@ void Tile::dragHandleTo (float x)
     repaint();
 }
 
-void Tile::dragOut()
+void SampleTile::dragOut()
 {
     auto* container = juce::DragAndDropContainer::findParentDragContainerFor (this);
 
@@ -237,25 +241,25 @@ void Tile::dragOut()
 }
 
 //==============================================================================
-void Tile::mouseMove (const juce::MouseEvent& event)
+void SampleTile::mouseMove (const juce::MouseEvent& event)
 {
     setMouseCursor (findHandleAt (event.position.x) != noHandle ? juce::MouseCursor::LeftRightResizeCursor : juce::MouseCursor::NormalCursor);
 }
 
-void Tile::mouseEnter (const juce::MouseEvent&)
+void SampleTile::mouseEnter (const juce::MouseEvent&)
 {
     hovered_ = true;
     repaint();
 }
 
-void Tile::mouseExit (const juce::MouseEvent&)
+void SampleTile::mouseExit (const juce::MouseEvent&)
 {
     hovered_ = false;
     setMouseCursor (juce::MouseCursor::NormalCursor);
     repaint();
 }
 
-void Tile::mouseDown (const juce::MouseEvent& event)
+void SampleTile::mouseDown (const juce::MouseEvent& event)
 {
     if (event.mods.isPopupMenu())
         return;
@@ -264,7 +268,7 @@ void Tile::mouseDown (const juce::MouseEvent& event)
     draggingHandle_ = draggedHandle_ != noHandle;
 }
 
-void Tile::mouseDrag (const juce::MouseEvent& event)
+void SampleTile::mouseDrag (const juce::MouseEvent& event)
 {
     if (draggingHandle_)
         dragHandleTo (event.position.x);
@@ -272,7 +276,7 @@ void Tile::mouseDrag (const juce::MouseEvent& event)
         dragOut();
 }
 
-void Tile::mouseUp (const juce::MouseEvent& event)
+void SampleTile::mouseUp (const juce::MouseEvent& event)
 {
     if (std::exchange (draggingHandle_, false))
     {
@@ -291,7 +295,7 @@ void Tile::mouseUp (const juce::MouseEvent& event)
     else
     {
         // Also after a drag: that begins with the first pixel, and an unsteady click must not be mute.
-        const SafePointer<Tile> tile (this);
+        const SafePointer<SampleTile> tile (this);
         callSafely (onClick_, index_, false);
 
         if (tile != nullptr)

@@ -1,18 +1,20 @@
 #pragma once
 
-#include "pages/browser/SampleBrowserPage.h"
 #include "ui/ThumbnailLoader.h"
+#include "classification/DrumCategory.h"
 
 namespace kv5
 {
+
+class SampleBrowserPage;
 
 /** One sample of the browser's grid: its waveform, markings and playback, its trim handles and its menu.
 
     The page writes the public fields. A callback may rebuild the grid and so delete the tile that calls it.
     Its painting, its menu and its buttons each have a SampleTile<Theme>.cpp.
 */
-class SampleBrowserPage::Tile : public juce::Component,
-                                private juce::ChangeListener
+class SampleTile : public juce::Component,
+                   private juce::ChangeListener
 {
 public:
     /** The round "V" that opens the variations; a popup click offers the engines. */
@@ -56,15 +58,15 @@ public:
 
     //==============================================================================
     /** The format manager and the thumbnail cache must outlive the tile. */
-    Tile (int index,
-          const juce::File& file,
-          juce::AudioFormatManager& formats,
-          juce::AudioThumbnailCache& thumbnails,
-          std::function<void (bool)> onSelectionChanged,
-          std::function<void()> onOpen,
-          std::function<void()> onPlay,
-          std::function<void()> onGenerate,
-          juce::Colour accentColour);
+    SampleTile (int index,
+                const juce::File& file,
+                juce::AudioFormatManager& formats,
+                juce::AudioThumbnailCache& thumbnails,
+                std::function<void (bool)> onSelectionChanged,
+                std::function<void()> onOpen,
+                std::function<void()> onPlay,
+                std::function<void()> onGenerate,
+                juce::Colour accentColour);
 
     /** Sets the tick without telling anybody. */
     void setSelected (bool selected);
@@ -148,7 +150,7 @@ public:
 private:
     static constexpr juce::uint32 trimGreen = 0xff00cc44;
 
-    SampleBrowserPage* findPage() const { return findParentComponentOfClass<SampleBrowserPage>(); }
+    SampleBrowserPage* findPage() const;
 
     /** Works on copies of the callback and its arguments, since it may delete the tile that holds them. */
     template <class Callback, class... Arguments>
@@ -202,7 +204,7 @@ private:
 
     ThumbnailLoader thumbnailLoader_;
 
-    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (Tile)
+    JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (SampleTile)
 };
 
 } // namespace kv5

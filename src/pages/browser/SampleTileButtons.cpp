@@ -5,8 +5,6 @@
 namespace kv5
 {
 
-using Tile = SampleBrowserPage::Tile;
-
 static juce::Rectangle<float> discOf (const juce::Component& button)
 {
     const auto diameter = (float) std::min (button.getWidth(), button.getHeight());
@@ -49,12 +47,12 @@ static juce::Path regenerateSymbol (juce::Point<float> centre, float radius)
 }
 
 //==============================================================================
-Tile::CircleButton::CircleButton() : Button ("V")
+SampleTile::CircleButton::CircleButton() : Button ("V")
 {
     setTooltip ("Generate variations");
 }
 
-void Tile::CircleButton::mouseUp (const juce::MouseEvent& event)
+void SampleTile::CircleButton::mouseUp (const juce::MouseEvent& event)
 {
     if (! event.mods.isPopupMenu())
     {
@@ -85,7 +83,7 @@ void Tile::CircleButton::mouseUp (const juce::MouseEvent& event)
                 });
 }
 
-void Tile::CircleButton::paintButton (juce::Graphics& g, bool highlighted, bool pressed)
+void SampleTile::CircleButton::paintButton (juce::Graphics& g, bool highlighted, bool pressed)
 {
     const auto disc = discOf (*this);
     paintRingedDisc (g, disc, ringColour, highlighted, pressed);
@@ -94,12 +92,12 @@ void Tile::CircleButton::paintButton (juce::Graphics& g, bool highlighted, bool 
 }
 
 //==============================================================================
-Tile::RecycleButton::RecycleButton() : Button ("Recycle")
+SampleTile::RecycleButton::RecycleButton() : Button ("Recycle")
 {
     setTooltip ("Regenerate Variations");
 }
 
-void Tile::RecycleButton::paintButton (juce::Graphics& g, bool highlighted, bool pressed)
+void SampleTile::RecycleButton::paintButton (juce::Graphics& g, bool highlighted, bool pressed)
 {
     const auto disc = discOf (*this);
     paintRingedDisc (g, disc, ringColour, highlighted, pressed);
@@ -107,19 +105,19 @@ void Tile::RecycleButton::paintButton (juce::Graphics& g, bool highlighted, bool
 }
 
 //==============================================================================
-Tile::EngineDotButton::EngineDotButton (const juce::String& engine)
+SampleTile::EngineDotButton::EngineDotButton (const juce::String& engine)
     : Button (engine), colour (EngineColorManager::find (EngineColorManager::typeOf (engine))->argb), engineId (engine)
 {
     setTooltip (engine.substring (0, 1).toUpperCase() + engine.substring (1) + " engine");
 }
 
-bool Tile::EngineDotButton::hitTest (int x, int y)
+bool SampleTile::EngineDotButton::hitTest (int x, int y)
 {
     const auto disc = discOf (*this);
     return disc.getCentre().getDistanceFrom ({ (float) x, (float) y }) <= disc.getWidth() / 2.0f;
 }
 
-void Tile::EngineDotButton::paintButton (juce::Graphics& g, bool highlighted, bool pressed)
+void SampleTile::EngineDotButton::paintButton (juce::Graphics& g, bool highlighted, bool pressed)
 {
     const auto disc = discOf (*this);
     g.setColour (colour.withAlpha (pressed ? 1.0f : highlighted ? 0.95f : 0.8f));

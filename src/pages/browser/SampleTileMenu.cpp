@@ -2,13 +2,12 @@
 #include "core/TaggedLog.h"
 #include "classification/dialogs/CategoryEditorDialog.h"
 #include "classification/CustomCategoryManager.h"
+#include "pages/browser/SampleBrowserPage.h"
 #include "pages/browser/SampleTile.h"
 #include "pages/browser/TileCategories.h"
 
 namespace kv5
 {
-
-using Tile = SampleBrowserPage::Tile;
 
 static constexpr TaggedLog logLine { "[Tile] " };
 
@@ -85,7 +84,7 @@ static juce::String describeChoice (DrumCategory category)
 }
 
 //==============================================================================
-void Tile::showMenuOf (juce::Component& component, juce::PopupMenu menu, std::function<void (int)> onChosen)
+void SampleTile::showMenuOf (juce::Component& component, juce::PopupMenu menu, std::function<void (int)> onChosen)
 {
     if (auto* page = component.findParentComponentOfClass<SampleBrowserPage>())
         page->showMenu (std::move (menu), {}, std::move (onChosen));
@@ -93,12 +92,12 @@ void Tile::showMenuOf (juce::Component& component, juce::PopupMenu menu, std::fu
         menu.showMenuAsync ({}, std::move (onChosen));
 }
 
-void Tile::showTileMenu()
+void SampleTile::showTileMenu()
 {
     auto* page = findPage();
     const auto numSamples = page != nullptr && page->pages_.selectedIndices_.count (index_) > 0 ? (int) page->pages_.selectedIndices_.size() : 1;
 
-    showMenuOf (*this, createMenu (numSamples), [opener = SafePointer<Tile> (this), page, file = file_, numSamples] (int id)
+    showMenuOf (*this, createMenu (numSamples), [opener = SafePointer<SampleTile> (this), page, file = file_, numSamples] (int id)
                 {
                     // The end of an analysis builds the grid anew, also under an open menu. A page that is gone gets no answer.
                     auto* tile = opener != nullptr || page == nullptr ? opener.getComponent() : page->findTileForIndex (page->indexOfFile (file));
@@ -108,7 +107,7 @@ void Tile::showTileMenu()
                 });
 }
 
-juce::PopupMenu Tile::createMenu (int numSamples) const
+juce::PopupMenu SampleTile::createMenu (int numSamples) const
 {
     const auto isMultiple = numSamples > 1;
     const auto several = isMultiple ? juce::String (numSamples) + " Samples " : juce::String();
@@ -153,7 +152,7 @@ juce::PopupMenu Tile::createMenu (int numSamples) const
 }
 
 //==============================================================================
-void Tile::handleMenuChoice (int id, int numSamples)
+void SampleTile::handleMenuChoice (int id, int numSamples)
 {
     using Page = SampleBrowserPage;
 
@@ -190,7 +189,7 @@ void Tile::handleMenuChoice (int id, int numSamples)
     }
 }
 
-void Tile::publishSample (const std::string& topic, const juce::String& request) const
+void SampleTile::publishSample (const std::string& topic, const juce::String& request) const
 {
     if (auto* bus = AppAccess::bus())
     {
@@ -199,7 +198,7 @@ void Tile::publishSample (const std::string& topic, const juce::String& request)
     }
 }
 
-void Tile::classifyAs (DrumCategory category, juce::Colour colour, int numSamples)
+void SampleTile::classifyAs (DrumCategory category, juce::Colour colour, int numSamples)
 {
     if (numSamples > 1)
     {
@@ -227,7 +226,7 @@ void Tile::classifyAs (DrumCategory category, juce::Colour colour, int numSample
     overrideClassification (category, colour);
 }
 
-void Tile::classifyAsCustom (int position, int numSamples)
+void SampleTile::classifyAsCustom (int position, int numSamples)
 {
     const auto offered = offeredCustomCategories();
 
@@ -254,7 +253,7 @@ void Tile::classifyAsCustom (int position, int numSamples)
     overrideClassification (DrumCategory::Custom, category.color);
 }
 
-void Tile::overrideClassification (DrumCategory category, juce::Colour colour)
+void SampleTile::overrideClassification (DrumCategory category, juce::Colour colour)
 {
     const auto isReset = category == DrumCategory::Other;
     isManual_ = ! isReset;

@@ -1,12 +1,11 @@
 #include "classification/CustomCategoryManager.h"
+#include "pages/browser/SampleBrowserPage.h"
 #include "pages/browser/SampleListing.h"
 #include "pages/browser/SampleTile.h"
 #include "pages/browser/TileCategories.h"
 
 namespace kv5
 {
-
-using Tile = SampleBrowserPage::Tile;
 
 static constexpr float cornerSize = 10.0f;
 
@@ -28,7 +27,7 @@ static void paintPlayingBorder (juce::Graphics& g, juce::Rectangle<float> bounds
     g.drawRoundedRectangle (bounds.reduced (1.5f), cornerSize - 1.0f, 1.2f);
 }
 
-static void paintLetter (juce::Graphics& g, const Tile::Letter& letter)
+static void paintLetter (juce::Graphics& g, const SampleTile::Letter& letter)
 {
     const juce::Rectangle badge (4.0f, 4.0f, letter.text.length() == 1 ? 16.0f : 23.2f, 14.0f);
     g.setColour (juce::Colours::black.withAlpha (0.7f));
@@ -72,7 +71,7 @@ static void paintTrimMarker (juce::Graphics& g, juce::Rectangle<float> inner, fl
 }
 
 //==============================================================================
-void Tile::paint (juce::Graphics& g)
+void SampleTile::paint (juce::Graphics& g)
 {
     const auto bounds = getLocalBounds().toFloat();
     g.setColour (juce::Colours::black);
@@ -104,7 +103,7 @@ void Tile::paint (juce::Graphics& g)
     }
 }
 
-void Tile::paintWaveform (juce::Graphics& g)
+void SampleTile::paintWaveform (juce::Graphics& g)
 {
     const auto seconds = thumbnail_.getTotalLength();
 
@@ -116,7 +115,7 @@ void Tile::paintWaveform (juce::Graphics& g)
     thumbnail_.drawChannel (g, getInnerArea().toNearestInt(), 0.0, seconds, 0, 1.0f);
 }
 
-void Tile::paintProgress (juce::Graphics& g) const
+void SampleTile::paintProgress (juce::Graphics& g) const
 {
     const auto level = isPlaying_ ? 1.0f : isFading_ ? juce::jlimit (0.0f, 1.0f, fadeAlpha_) : 0.0f;
 
@@ -134,7 +133,7 @@ void Tile::paintProgress (juce::Graphics& g) const
     g.fillRoundedRectangle (played, 8.0f);
 }
 
-void Tile::paintTrim (juce::Graphics& g) const
+void SampleTile::paintTrim (juce::Graphics& g) const
 {
     const auto inner = getInnerArea();
     const auto startX = getHandleX (trimStart_), endX = getHandleX (trimEnd_);
@@ -148,7 +147,7 @@ void Tile::paintTrim (juce::Graphics& g) const
 }
 
 //==============================================================================
-std::optional<Tile::Letter> Tile::getLetter() const
+std::optional<SampleTile::Letter> SampleTile::getLetter() const
 {
     const auto seconds = thumbnail_.getTotalLength();
 
@@ -170,12 +169,12 @@ std::optional<Tile::Letter> Tile::getLetter() const
     return {};
 }
 
-bool Tile::isLoop() const
+bool SampleTile::isLoop() const
 {
     return isNamedAsLoop (file_);
 }
 
-int Tile::getLockedNote() const
+int SampleTile::getLockedNote() const
 {
     const auto* page = findPage();
     return page != nullptr ? page->pads_.getLockedNote (file_) : -1;

@@ -338,14 +338,14 @@ struct SampleBrowserEditTests : juce::UnitTest
         BrowserFixture f;
         f.show (f.addSamples (45));
         f.click (f.page->nextPageButton_);
-        f.page->tiles_[3]->setTrim (0.25f, 1.0f);
-        const juce::Component::SafePointer<SampleBrowserPage::Tile> set (f.page->tiles_[3]), dragged (f.page->tiles_[7]);
-        f.page->tiles_[7]->mouseDown (mouseEventAt (*f.page->tiles_[7], { 6, 20 }));
+        f.page->grid_.getTiles()[3]->setTrim (0.25f, 1.0f);
+        const juce::Component::SafePointer<SampleBrowserPage::Tile> set (f.page->grid_.getTiles()[3]), dragged (f.page->grid_.getTiles()[7]);
+        f.page->grid_.getTiles()[7]->mouseDown (mouseEventAt (*f.page->grid_.getTiles()[7], { 6, 20 }));
 
         f.page->startProgressiveEqDividerLoading();
         expect (f.finishWork());
-        expect (f.page->tiles_[3] == set.getComponent() && f.page->tiles_[7] == dragged.getComponent());
-        expect (f.page->tiles_[3]->trimButton_.isVisible() && f.page->tiles_.size() == 20 && f.page->pages_.currentPage_ == 1);
+        expect (f.page->grid_.getTiles()[3] == set.getComponent() && f.page->grid_.getTiles()[7] == dragged.getComponent());
+        expect (f.page->grid_.getTiles()[3]->trimButton_.isVisible() && f.page->grid_.getTiles().size() == 20 && f.page->pages_.currentPage_ == 1);
     }
 };
 

@@ -19,7 +19,7 @@ std::set<int> tickedSamples (const OpenBrowserPage& page)
 {
     std::set<int> ticked;
 
-    for (const auto* tile : page.tiles_)
+    for (const auto* tile : page.grid_.getTiles())
         if (tile->selected_ && tile->selectToggle_.getToggleState())
             ticked.insert (tile->index_);
 
@@ -100,7 +100,7 @@ struct SampleBrowserGridTests : juce::UnitTest
 
             f.click (page.prevPageButton_);
             f.click (page.prevPageButton_);
-            expect (page.getVisibleSampleFiles() == firstPage && page.gridContent_.getNumChildComponents() == 20);
+            expect (page.getVisibleSampleFiles() == firstPage && page.grid_.getNumChildComponents() == 20);
         }
 
         beginTest ("while only the selected are shown, they stay selected over a page turn");
@@ -108,7 +108,7 @@ struct SampleBrowserGridTests : juce::UnitTest
             page.selectAllSamples();
             f.click (page.showSelectedButton_);
             f.click (page.nextPageButton_);
-            expect (page.pages_.selectedIndices_.size() == files.size() && page.tiles_.getFirst()->selected_);
+            expect (page.pages_.selectedIndices_.size() == files.size() && page.grid_.getTiles().getFirst()->selected_);
         }
 
         beginTest ("the page's samples go on the pads by position, around a locked note");
@@ -117,9 +117,9 @@ struct SampleBrowserGridTests : juce::UnitTest
             page.rebuildGrid();
 
             for (int position = 0; position < 20; ++position)
-                expectEquals (f.midi.noteForSample (page.tiles_[position]->file_), position == 2 ? -1 : 48 + position);
+                expectEquals (f.midi.noteForSample (page.grid_.getTiles()[position]->file_), position == 2 ? -1 : 48 + position);
 
-            expect (pumpMessagesUntil ([&] { return page.previewCache_->isCached (page.tiles_[2]->file_); }));
+            expect (pumpMessagesUntil ([&] { return page.previewCache_->isCached (page.grid_.getTiles()[2]->file_); }));
         }
 
         beginTest ("a sample is shown only when it passes every filter");
@@ -164,7 +164,7 @@ struct SampleBrowserGridTests : juce::UnitTest
         BrowserFixture f;
         auto& page = *f.page;
         const auto files = f.addSamples (30);
-        const auto clickAt = [&] (int position, bool shift) { page.tiles_[position]->onClick_ (page.tiles_[position]->index_, shift); };
+        const auto clickAt = [&] (int position, bool shift) { page.grid_.getTiles()[position]->onClick_ (page.grid_.getTiles()[position]->index_, shift); };
 
         beginTest ("shift-clicks extend from the last plain click by position, and never beyond the page");
         {
@@ -204,10 +204,10 @@ struct SampleBrowserGridTests : juce::UnitTest
             const juce::Component::SafePointer<SampleBrowserPage::Tile> tile (page.findTileForIndex (7));
             f.click (tile->selectToggle_);
             expect (tile != nullptr && deliverPostedMessages());
-            expect (page.tiles_.size() == 19 && page.findTileForIndex (7) == nullptr);
+            expect (page.grid_.getTiles().size() == 19 && page.findTileForIndex (7) == nullptr);
 
             f.click (page.clearAllButton_);
-            expect (page.tiles_.isEmpty());
+            expect (page.grid_.getTiles().isEmpty());
         }
     }
 

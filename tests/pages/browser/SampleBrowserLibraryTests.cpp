@@ -83,7 +83,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         page.pages_.silentIndices_ = { 2 };
         page.filterBySongName ("Amber");
         f.click (page.libraryButton_);
-        expect (page.tiles_.isEmpty() && page.folderTreeView_.isVisible() && page.libraryButton_.getButtonText() == "< BACK TO SAMPLES");
+        expect (page.grid_.getTiles().isEmpty() && page.folderTreeView_.isVisible() && page.libraryButton_.getButtonText() == "< BACK TO SAMPLES");
 
         f.click (page.showSelectedButton_);
         expectText (load (f, library), "kick.wav");
@@ -98,7 +98,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
 
         beginTest ("from the start page there is no way back");
         page.enterLibraryMode();
-        expect (page.isInLibraryMode() && page.tiles_.isEmpty() && ! page.libraryButton_.isVisible());
+        expect (page.isInLibraryMode() && page.grid_.getTiles().isEmpty() && ! page.libraryButton_.isVisible());
 
         beginTest ("a folder that was being listed when the library was opened is there on the way back");
         for (const auto open : { &OpenBrowserPage::enterLibraryMode, &OpenBrowserPage::toggleLibraryMode })

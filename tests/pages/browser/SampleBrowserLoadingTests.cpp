@@ -58,8 +58,8 @@ struct SampleBrowserLoadingTests : juce::UnitTest
 
             for (int i = 0; i < announced.size(); ++i)
             {
-                expectEquals (announced[i].toString(), f.page->tiles_[i]->file_.getFullPathName());
-                expectEquals (f.midi.noteForSample (f.page->tiles_[i]->file_), 48 + i);
+                expectEquals (announced[i].toString(), f.page->grid_.getTiles()[i]->file_.getFullPathName());
+                expectEquals (f.midi.noteForSample (f.page->grid_.getTiles()[i]->file_), 48 + i);
             }
         }
 
@@ -68,7 +68,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             BrowserFixture f;
             const auto old = f.addSample ("old/kick.wav");
             expect (f.load ("old") && f.load());
-            expect (f.page->tiles_.isEmpty() && ! f.page->nextPageButton_.isEnabled());
+            expect (f.page->grid_.getTiles().isEmpty() && ! f.page->nextPageButton_.isEnabled());
             expectEquals (f.page->batchLabel_.getText(), juce::String ("Batch 1 of 1"));
             expectEquals (f.midi.noteForSample (old), -1);
         }
@@ -82,7 +82,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             f.page->loadFolder (f.folder.getChildFile ("missing"), true);
 
             expect (! f.page->isInLibraryMode() && ! f.page->folderTreeView_.isVisible() && ! f.page->addFolderButton_.isVisible());
-            expectEquals (f.page->tiles_.size(), 3);
+            expectEquals (f.page->grid_.getTiles().size(), 3);
         }
     }
 
@@ -111,9 +111,9 @@ struct SampleBrowserLoadingTests : juce::UnitTest
             const auto other = f.addSample ("other/a.wav");
             f.show (f.addSamples (25));
             std::vector<int> numTilesWhenReady;
-            f.page->onGridReady = [&] { numTilesWhenReady.push_back (f.page->tiles_.size()); };
+            f.page->onGridReady = [&] { numTilesWhenReady.push_back (f.page->grid_.getTiles().size()); };
             f.page->rebuildGridProgressive();
-            expectEquals (f.page->tiles_.size(), 4);
+            expectEquals (f.page->grid_.getTiles().size(), 4);
 
             if (turnsPage)
                 f.click (f.page->nextPageButton_);
@@ -122,7 +122,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
 
             expect (f.finishWork());
             expect (numTilesWhenReady == std::vector { turnsPage ? 5 : 1 });
-            expectEquals (f.page->tiles_.size(), turnsPage ? 5 : 1);
+            expectEquals (f.page->grid_.getTiles().size(), turnsPage ? 5 : 1);
         }
 
         beginTest ("a page may go at any moment of a load, and hears nothing afterwards");
@@ -135,7 +135,7 @@ struct SampleBrowserLoadingTests : juce::UnitTest
                 f.page->loadFolder (f.folder.get(), true);
 
                 if (round % 2 == 1)
-                    pumpMessagesUntil ([&] { return ! f.page->tiles_.isEmpty(); });
+                    pumpMessagesUntil ([&] { return ! f.page->grid_.getTiles().isEmpty(); });
 
                 if (round % 4 == 3)
                     f.page->startProgressiveEqDividerLoading();

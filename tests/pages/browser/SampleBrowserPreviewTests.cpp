@@ -139,7 +139,7 @@ struct SampleBrowserPreviewTests : juce::UnitTest
     {
         Fixture f;
         auto& page = *f.page;
-        auto &first = *page.tiles_[0], &second = *page.tiles_[1];
+        auto &first = *page.grid_.getTiles()[0], &second = *page.grid_.getTiles()[1];
         const auto pad = [&f] (const char* topic, int index, double seconds = 100.0)
         {
             f.bus.publish (topic, makePayload ({ { "padIndex", index }, { "duration", seconds } }));

@@ -43,7 +43,7 @@ struct SampleBrowserShellTests : juce::UnitTest
 
             expectEquals (page.sequencerHeight_, 120);
             expectShownAt (page.gridViewport_, { 12, 48, 1176, 466 });
-            expectShownAt (*page.tiles_[7], { 471, 118, 231, 112 });
+            expectShownAt (*page.grid_.getTiles()[7], { 471, 118, 231, 112 });
             expectShownAt (*page.eqDivider_, { 16, 638, 1168, 112 });
             expectShownAt (page.batchLabel_, { 417, 12, 100, 28 });
             expectShownAt (page.selectionLabel_, { 966, 12, 140, 28 });
@@ -65,7 +65,7 @@ struct SampleBrowserShellTests : juce::UnitTest
             page.libraryMode_ = true;
             page.resized();
             expectShownAt (page.gridViewport_, { 260, 48, 928, 466 });
-            expectShownAt (*page.tiles_[0], { 3, 3, 182, 112 });
+            expectShownAt (*page.grid_.getTiles()[0], { 3, 3, 182, 112 });
             expectShownAt (page.folderTreeView_, { 16, 112, 216, 396 });
             expectShownAt (page.folderTreeToggleButton_, { 232, 251, 20, 60 });
 

@@ -122,7 +122,7 @@ struct SampleBrowserVariationTests : juce::UnitTest
         expect (f.page->pages_.currentPage_ == 1 && f.page->isVariationGridOpen());
 
         f.click (f.page->prevPageButton_);
-        expect (! f.page->isVariationGridOpen() && ! f.page->tiles_.getFirst()->dimmed_);
+        expect (! f.page->isVariationGridOpen() && ! f.page->grid_.getTiles().getFirst()->dimmed_);
     }
 };
 

@@ -61,7 +61,7 @@ struct SampleTileTests : juce::UnitTest
     {
         BrowserFixture f;
         f.show (f.addSamples (2));
-        auto& tile = *f.page->tiles_[0];
+        auto& tile = *f.page->grid_.getTiles()[0];
         juce::String calls;
         tile.setSize (212, 100);
         tile.onClick_ = [&calls] (int, bool shift) { calls << (shift ? "range " : "click "); };
