@@ -85,7 +85,6 @@ SampleBrowserPage::~SampleBrowserPage()
 
     analyser_.stopAnalysis();
     subscriptions_.clear();
-    hostTempoSubscription_.clear();
 
     stopAndReleaseAudioSafely();
     logTeardown ("=== SampleBrowserPage DESTRUCTOR COMPLETE ===");
@@ -196,11 +195,8 @@ void SampleBrowserPage::addPreviewControls()
 
     previewLoopToggle_.setTooltip ("Preview Loop: when ON, clicking a sound tile loops the sample continuously");
     previewLoopToggle_.onClick = [this] { playback_.setLooping (previewLoopToggle_.getToggleState()); };
-    dawSyncToggle_.setTooltip ("Sync sequencer tempo to DAW host BPM (VST3 only)");
-    dawSyncToggle_.onClick = [this] { dawSyncChanged(); };
-
     previewLoopToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colours::cyan);
-    dawSyncToggle_.setColour (juce::ToggleButton::tickColourId, juce::Colours::orange);
+    dawSyncToggle_.onTempo = [this] (double bpm) { setDetectedBPM (bpm); };
 
     addChildComponent (midiLearnOverlay_);
     midiLearnOverlay_.setJustificationType (juce::Justification::centred);

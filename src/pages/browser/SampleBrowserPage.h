@@ -10,6 +10,7 @@
 #include "sequencer/OncePerSecond.h"
 #include "pages/browser/EngineChoices.h"
 #include "pages/browser/FolderListings.h"
+#include "pages/browser/HostTempoToggle.h"
 #include "pages/browser/LibraryTree.h"
 #include "pages/browser/ListingWorker.h"
 #include "pages/browser/OpenVariations.h"
@@ -379,7 +380,6 @@ protected:
     /** updateVisible(), but what the user is working on stays on the current page, and a trim under the mouse. */
     void dealAroundWorkInProgress();
     std::unique_ptr<Tile> createTile (int index);
-    void showPlaybackState (Tile& tile) const;
     void announceGridReady();
     void publishPageChanged();
 
@@ -417,7 +417,6 @@ protected:
     /** From the cache; else from the disk, and the cache is asked to load it. The delay is in frames of the output. */
     std::shared_ptr<OneShot> makeVoice (const juce::File& file, float gain = 1.0f, float pan = 0.5f, int startDelay = 0);
     void beginPreview (const juce::File& file);
-    void dawSyncChanged();
 
     // Pads
     const Tile* findTileOfPad (const juce::var& payload) const;
@@ -560,7 +559,8 @@ protected:
     juce::TextButton prevPageButton_ { "<" }, nextPageButton_ { ">" };
     juce::TextButton showSelectedButton_ { "Show Selected" }, libraryButton_ { "DRUM LIBRARY" };
     SamplerModeButtons samplerModes_;
-    juce::ToggleButton previewLoopToggle_ { "LOOP" }, dawSyncToggle_ { "DAW" };
+    juce::ToggleButton previewLoopToggle_ { "LOOP" };
+    HostTempoToggle dawSyncToggle_;
     juce::TextButton homeButton_ { "HOME" }, selectAllButton_ { "Select All" }, clearAllButton_ { "Clear All" };
     juce::TextButton exportSelectedButton_ { "Export Selected" }, exportToLibraryButton_ { "Export to Library" };
     juce::TextButton selectBySongButton_ { "Select by Song" };
@@ -575,11 +575,14 @@ protected:
     std::vector<juce::File> libraryFolders_;
     juce::File currentLibraryFolder_, lastMoveTargetFolder_;
 
-    // The listing that leaving the library returns to
-    juce::Array<juce::File> savedBrowserFiles_;
-    juce::File savedBrowserFolder_;
-    std::set<int> savedSilentIndices_;
-    bool savedAnalysisUnfinished_ = false, savedListingUnfinished_ = false;
+    /** The listing that leaving the library returns to. */
+    struct
+    {
+        juce::Array<juce::File> files;
+        juce::File folder;
+        std::set<int> silentIndices;
+        bool isUnfinished, isAnalysisUnfinished;
+    } beforeLibrary_ {};
 
     // Segment
     std::shared_ptr<JobProgress> segmentationProgress_;
@@ -622,7 +625,7 @@ protected:
 
     inline static std::vector<SampleBrowserPage*> livingPages_;
     std::unique_ptr<ScopedStateBinding> stepSequencerBinding_, sampleBrowserBinding_;
-    Subscriptions subscriptions_, hostTempoSubscription_;
+    Subscriptions subscriptions_;
     std::unique_ptr<juce::FileChooser> chooser_;
     Liveness alive_;
 

@@ -1,5 +1,4 @@
 #include "pages/browser/SampleBrowserPage.h"
-#include "core/AppAccess.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/SampleTile.h"
 
@@ -115,7 +114,7 @@ void SampleBrowserPage::timerCallback()
 void SampleBrowserPage::synchronizeTilePlaybackStates()
 {
     for (auto* tile : grid_.getTiles())
-        showPlaybackState (*tile);
+        playback_.showOn (*tile);
 }
 
 void SampleBrowserPage::sampleLoaded (const juce::File& file)
@@ -124,22 +123,6 @@ void SampleBrowserPage::sampleLoaded (const juce::File& file)
 
     if (isPlayedBySequencer (file))
         pushSequencerPattern();
-}
-
-void SampleBrowserPage::dawSyncChanged()
-{
-    hostTempoSubscription_.clear();
-    auto* bus = AppAccess::bus();
-
-    if (bus == nullptr || ! dawSyncToggle_.getToggleState())
-        return;
-
-    hostTempoSubscription_.add (*bus, "host.tempo", [this] (const juce::var& payload)
-                                {
-                                    if (const double bpm = payload; bpm > 0.0)
-                                        setDetectedBPM (bpm);
-                                });
-    bus->publish ("host.tempo.request", {});
 }
 
 } // namespace kv5

@@ -109,19 +109,10 @@ std::unique_ptr<SampleTile> SampleBrowserPage::createTile (int index)
         tile->setDisplayFile (shown);
 
     tile->setSelected (pages_.selectedIndices_.count (index) > 0);
-    showPlaybackState (*tile);
+    playback_.showOn (*tile);
     tile->songName_ = songs_.getSongOf (tile->file_);
     tile->songIndex_ = getSongIndex (tile->songName_);
     return tile;
-}
-
-void SampleBrowserPage::showPlaybackState (Tile& tile) const
-{
-    const auto playing = playback_.playing && playback_.playingIndex == tile.index_;
-    const auto fading = playback_.fading && playback_.fadingIndex == tile.index_;
-    const auto restingPosition = fading ? playback_.fadeStartPosition : 0.0f;
-
-    tile.setPlaybackState (playing, playing ? playback_.progress : restingPosition, fading, fading ? playback_.fadeLevel : 0.0f);
 }
 
 void SampleBrowserPage::rebuildGrid()

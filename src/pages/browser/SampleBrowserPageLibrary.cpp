@@ -105,13 +105,9 @@ void SampleBrowserPage::toggleLibraryMode()
 
 void SampleBrowserPage::showLibrary()
 {
-    savedBrowserFiles_ = files_;
-    savedBrowserFolder_ = currentFolder_;
-    savedSilentIndices_ = pages_.silentIndices_;
-    savedAnalysisUnfinished_ = analysisDue_ || analysisUnfinished_;
-    savedListingUnfinished_ = listingUnfinished_;
+    beforeLibrary_ = { files_, currentFolder_, pages_.silentIndices_, listingUnfinished_, analysisDue_ || analysisUnfinished_ };
     libraryMode_ = true;
-    libraryButton_.setVisible (savedListingUnfinished_ || ! savedBrowserFiles_.isEmpty());
+    libraryButton_.setVisible (beforeLibrary_.isUnfinished || ! beforeLibrary_.files.isEmpty());
 
     if (libraryButton_.isVisible())
         libraryButton_.setButtonText ("< BACK TO SAMPLES");
@@ -124,19 +120,19 @@ void SampleBrowserPage::showLibrary()
 
 void SampleBrowserPage::returnToSamples()
 {
-    if (savedListingUnfinished_)
-        return loadFolder (savedBrowserFolder_, true);
+    if (beforeLibrary_.isUnfinished)
+        return loadFolder (beforeLibrary_.folder, true);
 
     hideLibrary();
 
-    if (savedBrowserFiles_.isEmpty())
+    if (beforeLibrary_.files.isEmpty())
         return;
 
-    startOnFirstPage (savedBrowserFolder_, savedBrowserFiles_);
-    pages_.silentIndices_ = savedSilentIndices_;
+    startOnFirstPage (beforeLibrary_.folder, beforeLibrary_.files);
+    pages_.silentIndices_ = beforeLibrary_.silentIndices;
     refreshGrid();
 
-    if (savedAnalysisUnfinished_)
+    if (beforeLibrary_.isAnalysisUnfinished)
         startProgressiveEqDividerLoading();
     else
         refillChartFromCache();

@@ -33,7 +33,7 @@ void SampleBrowserPage::followMovedFiles (const MovedFiles& moves)
         }
     }
 
-    for (auto* listing : { &files_, &savedBrowserFiles_ })
+    for (auto* listing : { &files_, &beforeLibrary_.files })
         for (auto& file : *listing)
             if (const auto moved = newFileByOldPath.find (file.getFullPathName()); moved != newFileByOldPath.end())
                 file = moved->second;

@@ -1,4 +1,5 @@
 #include "pages/browser/TilePlayback.h"
+#include "pages/browser/SampleTile.h"
 
 namespace kv5
 {
@@ -92,6 +93,15 @@ void TilePlayback::advance (const std::function<int (const juce::File&)>& indexO
 
     if (voice != nullptr && ! durationSeconds)
         progress = voice->getProgress();
+}
+
+void TilePlayback::showOn (SampleTile& tile) const
+{
+    const auto isPlaying = playing && playingIndex == tile.index_;
+    const auto isFading = fading && fadingIndex == tile.index_;
+    const auto restingPosition = isFading ? fadeStartPosition : 0.0f;
+
+    tile.setPlaybackState (isPlaying, isPlaying ? progress : restingPosition, isFading, isFading ? fadeLevel : 0.0f);
 }
 
 } // namespace kv5

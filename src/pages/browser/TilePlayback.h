@@ -5,6 +5,8 @@
 namespace kv5
 {
 
+class SampleTile;
+
 /** The preview that sounds after a click, and what the tiles show of it and of the pads: the sample that plays with its
     progress, and the one on which the last sound fades.
 */
@@ -25,6 +27,8 @@ struct TilePlayback
 
     /** Thirty times a second. A preview that outlasts the pads played over it gets its tile back. */
     void advance (const std::function<int (const juce::File&)>& indexOfSample);
+
+    void showOn (SampleTile& tile) const;
 
     bool playing = false;
     int playingIndex = -1;
