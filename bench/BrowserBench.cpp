@@ -1,4 +1,4 @@
-#include "pages/browser/EqDividerComponent.h"
+#include "pages/browser/markings/EqDividerComponent.h"
 #include "support/BrowserFixture.h"
 
 #include <benchmark/benchmark.h>

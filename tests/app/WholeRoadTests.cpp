@@ -1,4 +1,4 @@
-#include "pages/browser/SampleTile.h"
+#include "pages/browser/tiles/SampleTile.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "support/WindowFixture.h"
 

@@ -1,6 +1,6 @@
 #include "Scene.h"
 #include "audio/AudioFileIO.h"
-#include "pages/browser/EqDividerComponent.h"
+#include "pages/browser/markings/EqDividerComponent.h"
 #include "pages/browser/SampleBrowserPage.h"
 #include "support/MessageLoop.h"
 #include "support/Signals.h"

@@ -1,7 +1,7 @@
 #include "Scene.h"
 #include "core/AppAccess.h"
 #include "audio/MidiMappingService.h"
-#include "pages/browser/SampleTile.h"
+#include "pages/browser/tiles/SampleTile.h"
 #include "support/MessageLoop.h"
 #include "support/Signals.h"
 #include "support/TemporaryFolder.h"

@@ -1,7 +1,7 @@
 #include "Scene.h"
 #include "core/AppAccess.h"
 #include "audio/AudioFileIO.h"
-#include "pages/browser/VariationOptionsDialog.h"
+#include "pages/browser/variations/VariationOptionsDialog.h"
 #include "support/TemporaryFolder.h"
 #include "support/VariationFigures.h"
 #include "support/VariationServices.h"

@@ -7,9 +7,9 @@
 #include "ui/ProgressWindow.h"
 #include "variations/VariationSettings.h"
 #include "sequencer/StepSequencerComponent.h"
+#include "pages/browser/markings/EqDividerComponent.h"
+#include "pages/browser/tiles/SampleTile.h"
 #include "pages/browser/BrowserColours.h"
-#include "pages/browser/EqDividerComponent.h"
-#include "pages/browser/SampleTile.h"
 
 namespace kv5
 {

@@ -5,27 +5,26 @@
 #include "core/Worker.h"
 #include "ui/FallbackTooltipWindow.h"
 #include "ui/TextQuestion.h"
-#include "classification/DrumAnalyzer.h"
 #include "classification/DrumCategory.h"
 #include "sequencer/OncePerSecond.h"
-#include "pages/browser/EngineChoices.h"
-#include "pages/browser/FolderListings.h"
-#include "pages/browser/HostTempoToggle.h"
-#include "pages/browser/LibraryTree.h"
-#include "pages/browser/ListingWorker.h"
-#include "pages/browser/OpenVariations.h"
-#include "pages/browser/PreviewChain.h"
-#include "pages/browser/SampleAnalyser.h"
-#include "pages/browser/SampleEdits.h"
-#include "pages/browser/SampleMarkings.h"
-#include "pages/browser/SamplePages.h"
-#include "pages/browser/SamplerModeButtons.h"
-#include "pages/browser/SamplerPads.h"
-#include "pages/browser/SampleSongs.h"
-#include "pages/browser/SeenSamples.h"
-#include "pages/browser/TileGrid.h"
-#include "pages/browser/TilePlayback.h"
-#include "pages/browser/TransferQueue.h"
+#include "pages/browser/files/ListingWorker.h"
+#include "pages/browser/files/SampleEdits.h"
+#include "pages/browser/files/SeenSamples.h"
+#include "pages/browser/files/TransferQueue.h"
+#include "pages/browser/library/FolderListings.h"
+#include "pages/browser/library/LibraryTree.h"
+#include "pages/browser/markings/SampleAnalyser.h"
+#include "pages/browser/markings/SampleMarkings.h"
+#include "pages/browser/markings/SampleSongs.h"
+#include "pages/browser/sound/HostTempoToggle.h"
+#include "pages/browser/sound/PreviewChain.h"
+#include "pages/browser/sound/SamplerModeButtons.h"
+#include "pages/browser/sound/SamplerPads.h"
+#include "pages/browser/tiles/SamplePages.h"
+#include "pages/browser/tiles/TileGrid.h"
+#include "pages/browser/tiles/TilePlayback.h"
+#include "pages/browser/variations/EngineChoices.h"
+#include "pages/browser/variations/OpenVariations.h"
 
 #include <set>
 #include <unordered_set>
@@ -42,10 +41,17 @@ struct StepData;
 
 /** Shows the samples of a folder, or of the drum library, as pages of twenty tiles to play, sort, trim and export.
 
-    The page holds the listing, the controls and the tiles, and asks the user. What needs no widget is the matter of its
-    parts: SampleMarkings knows the samples' categories and colours, SampleAnalyser finds them, SampleEdits changes their
-    audio, SamplePages deals them to the pages and PreviewChain plays them. SampleSongs, FolderListings, ListingWorker,
-    SeenSamples and TransferQueue are smaller. None of them knows the page: their news comes through callbacks.
+    The page holds the listing and most of the controls, asks the user and connects its parts. These don't know it, but
+    for the tiles, whose buttons and menu call it; their news comes through callbacks. They lie in folders:
+    - files/: SampleEdits changes the samples' audio, TransferQueue moves and copies them, ListingWorker and SeenSamples
+      look at the disk;
+    - library/: LibraryTree shows the remembered folders, FolderListings keeps what lies in them;
+    - markings/: SampleMarkings knows the samples' categories and colours, SampleAnalyser finds them, EqDividerComponent
+      charts them, SampleSongs knows where they were cut from;
+    - sound/: PreviewChain plays them, SamplerPads lets notes and keys do so;
+    - tiles/: SamplePages deals them to the pages, TileGrid holds the tiles of one, TilePlayback shows what sounds;
+    - variations/: OpenVariations has new samples made from one, by the engine that EngineChoices names.
+    No page uses the file browser in standalone/.
 
     A sample index is a position in files_. It holds only until replaceListing(), so whatever waits for a dialog
     or a worker keeps the file and asks indexOfFile() afterwards. What should outlast a listing is kept by path.

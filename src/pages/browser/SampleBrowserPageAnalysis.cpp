@@ -1,7 +1,7 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
-#include "pages/browser/EqDividerComponent.h"
-#include "pages/browser/SampleTile.h"
+#include "pages/browser/markings/EqDividerComponent.h"
+#include "pages/browser/tiles/SampleTile.h"
 
 namespace kv5
 {

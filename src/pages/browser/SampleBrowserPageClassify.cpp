@@ -2,8 +2,8 @@
 #include "core/TaggedLog.h"
 #include "ui/ProgressWindow.h"
 #include "classification/SpotlightBrowser.h"
-#include "pages/browser/EqDividerComponent.h"
-#include "pages/browser/SampleTile.h"
+#include "pages/browser/markings/EqDividerComponent.h"
+#include "pages/browser/tiles/SampleTile.h"
 
 namespace kv5
 {

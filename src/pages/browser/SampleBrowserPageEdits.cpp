@@ -2,7 +2,7 @@
 #include "core/TaggedLog.h"
 #include "audio/AudioFormats.h"
 #include "sequencer/StepSequencerComponent.h"
-#include "pages/browser/SampleTile.h"
+#include "pages/browser/tiles/SampleTile.h"
 
 namespace kv5
 {

@@ -1,8 +1,8 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "sequencer/StepSequencerComponent.h"
+#include "pages/browser/markings/EqDividerComponent.h"
 #include "pages/browser/BrowserColours.h"
 #include "pages/browser/BrowserLayout.h"
-#include "pages/browser/EqDividerComponent.h"
 
 namespace kv5
 {

@@ -1,7 +1,7 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
-#include "pages/browser/LibraryFolders.h"
-#include "pages/browser/SampleListing.h"
+#include "pages/browser/files/SampleListing.h"
+#include "pages/browser/library/LibraryFolders.h"
 
 namespace kv5
 {

@@ -1,7 +1,7 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
 #include "sequencer/StepSequencerComponent.h"
-#include "pages/browser/SampleListing.h"
+#include "pages/browser/files/SampleListing.h"
 
 namespace kv5
 {

@@ -1,6 +1,6 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
-#include "pages/browser/SegmentByCategory.h"
+#include "pages/browser/files/SegmentByCategory.h"
 
 namespace kv5
 {

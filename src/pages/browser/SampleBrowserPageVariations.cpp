@@ -1,6 +1,6 @@
 #include "pages/browser/SampleBrowserPage.h"
-#include "pages/browser/SampleTile.h"
-#include "pages/browser/VariationOptionsDialog.h"
+#include "pages/browser/tiles/SampleTile.h"
+#include "pages/browser/variations/VariationOptionsDialog.h"
 
 namespace kv5
 {

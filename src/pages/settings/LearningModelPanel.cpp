@@ -1,8 +1,8 @@
 #include "pages/settings/LearningModelPanel.h"
 #include "core/TaggedLog.h"
 #include "pages/settings/SettingsLook.h"
+#include "pages/browser/markings/StoredClassifications.h"
 #include "pages/browser/SampleBrowserPage.h"
-#include "pages/browser/StoredClassifications.h"
 
 #include <numeric>
 

@@ -2,8 +2,8 @@
 #include "core/AppSettings.h"
 #include "core/ErrorText.h"
 #include "core/TaggedLog.h"
+#include "pages/browser/markings/StoredClassifications.h"
 #include "pages/browser/SampleBrowserPage.h"
-#include "pages/browser/StoredClassifications.h"
 
 namespace kv5
 {

@@ -1,5 +1,5 @@
-#include "pages/browser/ColourBalance.h"
-#include "pages/browser/SampleListing.h"
+#include "pages/browser/tiles/ColourBalance.h"
+#include "pages/browser/files/SampleListing.h"
 #include "support/BrowserFixture.h"
 
 namespace kv5

@@ -1,6 +1,6 @@
 #include "audio/SequencerAudioSource.h"
 #include "sequencer/StepSequencerComponent.h"
-#include "pages/browser/OneShot.h"
+#include "pages/browser/sound/OneShot.h"
 #include "support/BrowserFixture.h"
 #include "support/HostedProcessor.h"
 

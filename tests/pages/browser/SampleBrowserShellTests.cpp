@@ -1,5 +1,5 @@
 #include "pages/browser/BrowserLayout.h"
-#include "pages/browser/EqDividerComponent.h"
+#include "pages/browser/markings/EqDividerComponent.h"
 #include "support/BrowserFixture.h"
 #include "support/HostedProcessor.h"
 

@@ -1,6 +1,6 @@
 #include "audio/AudioFormats.h"
 #include "editor/MainComponent.h"
-#include "pages/browser/VariationOptionsDialog.h"
+#include "pages/browser/variations/VariationOptionsDialog.h"
 #include "support/BrowserFixture.h"
 #include "support/FullDisk.h"
 #include "support/VariationServices.h"
