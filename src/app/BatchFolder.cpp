@@ -57,7 +57,7 @@ BatchFolder collectBatchFolder (const std::vector<SongSlices>& songs, BatchFailu
         if (slices.isEmpty())
             failures.add (name, "No samples were found");
         else if ((int) copies.size() < slices.size())
-            failures.add (name, "Not all samples could be copied to " + batch.folder.getFullPathName());
+            failures.add (name, "Not all samples could be copied to " + batch.folder.getFullPathName() + ". Is the disk full?");
         else
             song.temporaryFolder.deleteRecursively();
 

@@ -50,7 +50,7 @@ void BatchProcessing::jobSucceeded (const juce::File& outputFolder, int numUnwri
     logLine ("File " + juce::String (index + 1) + " complete, output: " + outputFolder.getFullPathName());
 
     if (numUnwritten > 0)
-        failures.add (items[index].songName, "Not all samples could be written");
+        failures.add (items[index].songName, "Not all samples could be written. Is the disk full?");
 
     outputs.push_back ({ items[index].songName, outputFolder, findTemporaryFolder (items[index].job, outputFolder) });
     advance();

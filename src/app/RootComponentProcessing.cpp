@@ -150,7 +150,7 @@ void RootComponent::handleJobResult (const juce::var& payload)
                         showSlices (path, bpm);
 
                         if (numUnwritten > 0)
-                            showWarning ("Processing Incomplete", countOf ((size_t) numUnwritten, "sample") + " could not be written to " + path);
+                            showWarning ("Processing Incomplete", countOf ((size_t) numUnwritten, "sample") + " could not be written to " + path + ". Is the disk full?");
                     } });
 }
 

@@ -63,10 +63,9 @@ namespace
 static juce::Result rewrite (const juce::File& file, const NewAudio& audio)
 {
     const auto format = losslessFormatOf (file);
-    const auto refusal = juce::Result::fail ("This file type cannot be changed in place.");
 
     if (format == nullptr)
-        return refusal;
+        return juce::Result::fail ("Only WAV, AIFF and FLAC files can be changed in place.");
 
     auto reader = openAudioFile (file);
 
@@ -79,7 +78,7 @@ static juce::Result rewrite (const juce::File& file, const NewAudio& audio)
     std::unique_ptr<juce::AudioFormatWriter> writer (format->createWriterFor (stream.get(), sampleRate, (unsigned int) numChannels, (int) reader->bitsPerSample, {}, 0));
 
     if (writer == nullptr)
-        return refusal;
+        return couldNot ("convert", file);
 
     stream.release(); // the writer owns it now
 

@@ -106,7 +106,7 @@ struct AudioRewriteTests : juce::UnitTest
             const auto wav = writeNoise (own.getChildFile ("a.wav"), 16), ogg = writeNoise (own.getChildFile ("b.ogg"), 32);
             const auto before = rightChannelOf (wav);
 
-            expectEquals (trimAudioFile (ogg, { 0.0, 0.5 }).getErrorMessage(), juce::String ("This file type cannot be changed in place."));
+            expectEquals (trimAudioFile (ogg, { 0.0, 0.5 }).getErrorMessage(), juce::String ("Only WAV, AIFF and FLAC files can be changed in place."));
             expect (trimAudioFile (own.getChildFile ("gone.wav"), { 0.0, 0.5 }).failed());
             expect (rewriteAudioFile (wav, {}, 44100.0).failed());
             expect (overwriteWithCopy (wav, own.getChildFile ("gone.wav")).failed());

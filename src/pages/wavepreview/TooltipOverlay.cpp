@@ -2,6 +2,7 @@
 
 #include "core/DataPaths.h"
 #include "core/EventBus.h"
+#include "core/Text.h"
 #include "pages/wavepreview/WavePreviewLook.h"
 #include "ui/FocusOutline.h"
 
@@ -23,7 +24,7 @@ constexpr Tip tips[numPreparationSteps] {
     { "2.5", "Clean the sound with Gate, Comp and Limit before slicing.",
       "Limpia el sonido con Gate, Comp y Limit antes de cortar." },
     { "3", "Choose how to slice, click a slice to hear it, then press PROCESS.",
-      "Elige como cortar, pulsa un corte para oirlo y luego PROCESS." },
+      "Elige cómo cortar, pulsa un corte para oírlo y luego PROCESS." },
 };
 
 constexpr int arrowHeight = 72; // reaches across the row between waveform and controls
@@ -93,7 +94,7 @@ void TooltipOverlay::showIfUnseen (PreparationStep newStep)
 void TooltipOverlay::showTexts()
 {
     const auto& tip = tips[(size_t) step];
-    text.setText (spanish ? tip.spanish : tip.english, juce::dontSendNotification);
+    text.setText (utf8 (spanish ? tip.spanish : tip.english), juce::dontSendNotification);
     languageButton.setButtonText (spanish ? "EN" : "ES");
 }
 

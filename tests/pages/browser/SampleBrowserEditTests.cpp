@@ -123,7 +123,7 @@ struct SampleBrowserEditTests : juce::UnitTest
         beginTest ("a trim that can't be made says so, and changes nothing");
         trim (f, lossy, 0.0f, 0.5f);
         f.finishWork();
-        expectEquals (f.page->messages.at (0).text, juce::String ("This file type cannot be changed in place."));
+        expectEquals (f.page->messages.at (0).text, juce::String ("Only WAV, AIFF and FLAC files can be changed in place."));
 
         {
             const FullDisk roomForTheCutButNotForItsBackup (1500);
