@@ -74,6 +74,7 @@ void WavePreviewPage::addTransport()
         slider.setTextValueSuffix (unit);
         slider.setTextBoxStyle (juce::Slider::TextBoxRight, false, 62, 20);
         slider.setDoubleClickReturnValue (true, SoundSettings().*setting);
+        slider.setValue (SoundSettings().*setting, juce::dontSendNotification);
 
         slider.onValueChange = [this, &slider, setting]
         {
