@@ -44,9 +44,11 @@ public:
     void cancel() noexcept { cancelled = true; }
 
 private:
+    HttpResponse exchange (const juce::String& webAddress, const std::function<bool()>& isGivenUp) const;
+
     const juce::String address;
     std::optional<juce::String> body;
-    juce::String headers;
+    juce::StringArray headers;
     int timeoutMs = 8000;
     size_t maxBytes = 10 * 1024 * 1024;
     std::atomic<bool> cancelled { false };

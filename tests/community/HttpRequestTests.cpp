@@ -64,6 +64,12 @@ struct HttpRequestTests : juce::UnitTest
             request.cancel();
             expect (response.wait_for (std::chrono::seconds (10)) == std::future_status::ready);
             expect (! response.get().arrived());
+
+            // Nothing has been said yet when a handshake hangs.
+            const auto startMs = juce::Time::getMillisecondCounter();
+            const auto elapsedMs = [startMs] { return juce::Time::getMillisecondCounter() - startMs; };
+            HttpRequest (silent.address().replace ("http", "https")).withTimeout (20000).send ([&] { return elapsedMs() > 1000; });
+            expectLessThan ((int) elapsedMs(), 10000);
         }
     }
 };
