@@ -33,6 +33,10 @@ HttpResult interpret (const HttpResponse& response, const char* errorForNoAnswer
     if (! response.arrived())
         return { false, 0, {}, errorForNoAnswer };
 
+    // A web page comes from somebody in between, who wants a sign-in first; the server has got nothing.
+    if (response.statusCode / 100 == 2 && response.text().trimStart().startsWithChar ('<'))
+        return { false, response.statusCode, {}, "Invalid JSON response" };
+
     const auto body = parseJson (response.text());
 
     if (response.statusCode / 100 == 2)

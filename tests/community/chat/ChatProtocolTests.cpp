@@ -24,6 +24,7 @@ struct ChatProtocolTests : juce::UnitTest
             { whole, "200 ok", "200 ok" },
             { answer ("", 200), "200 Invalid JSON response", "200 ok" },
             { answer (std::string (1000000, '['), 200), "200 Invalid JSON response", "200 ok" },
+            { answer ("<!DOCTYPE html><h1>Welcome to our hotel</h1>", 200), "200 Invalid JSON response", "200 Invalid JSON response" },
             { answer (R"({"error": "Busy"})", 200), "200 Busy", "200 ok" },
             { answer (R"({"error": "Second", "detail": "First"})", 404), "404 First", "404 First" },
             { answer (R"({"error": "Muted"})", 403), "403 Muted", "403 Muted" },
