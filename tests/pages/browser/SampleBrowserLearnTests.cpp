@@ -67,6 +67,16 @@ struct SampleBrowserLearnTests : juce::UnitTest
         for (int round = 0; round < 20; ++round)
             expect (f.page->findStandIn (DrumCategory::Kick, loop) == kick);
 
+        beginTest ("a kick on top of the loop's own doesn't distort");
+        for (int step = 0; step < 32; ++step)
+            dialog.toggleCell (0, step);
+
+        dialog.startPreview();
+        expect (pumpMessagesUntil ([&f] { return f.page->sound_.getNumVoices() == 2; }));
+        expectLessThan (f.device.pump (4410).getMagnitude (0, 4410), 1.0f);
+        dialog.stopPreview();
+        dialog.onClearAllClicked();
+
         beginTest ("learning stores the rows as one kit, without the discarded, and leaves the sequencer alone");
         dialog.addChosenCategory ({ true, DrumCategory::Snare, "SNARE - GHOST", "GHOST", true, juce::Colours::red, juce::Uuid() });
 
