@@ -45,7 +45,7 @@ void SModePage::restoreUiExtraState (const juce::var& state)
 
     // One that was set under the lock differs from the model's, also when the lock is open again. The song's own may have been found since.
     const double pageBpm = state["bpm"];
-    showBpm (pageBpm > 0.0 || model == nullptr ? pageBpm : model->bpm);
+    showBpm (pageBpm > 0.0 ? pageBpm : model->bpm);
 
     showLoop (state["loopEnabled"]);
     setLook (lockButton, tempo.gridLocked ? "LOCKED" : "LOCK", tempo.gridLocked ? 0xffd47a00 : 0xff2d3d5d);
