@@ -46,9 +46,8 @@ std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const
 
         if (! reader.read (&audio.buffer, position, blockFrames, position, true, true))
         {
-            // The system's decoders, which give floats, only estimate some lengths; the rest is silence.
-            // Where plain samples end early, their disk is gone.
-            if (reader.usesFloatingPointData && (position > 0 || audio.buffer.getMagnitude (0, blockFrames) > 0.0f))
+            // The system's decoders only estimate some lengths; the rest is silence.
+            if (! isUncompressed (reader) && (position > 0 || audio.buffer.getMagnitude (0, blockFrames) > 0.0f))
                 break;
 
             return {};

@@ -15,9 +15,9 @@ struct LoadedAudio
 /** Decodes a file in any format that openAudioFile() reads, with its own rate and channels.
 
     Empty when the file can't be read, holds no frames or channels, has no sensible rate, is too long for one
-    buffer, or when shouldStop (asked between blocks, may be empty) says so. Where a file ends before the length it
-    promises, the rest is silent. Non-finite samples become 0, since one of them would stay in every recursive filter
-    behind it. May throw std::bad_alloc.
+    buffer, or when shouldStop (asked between blocks, may be empty) says so. Where a compressed file ends before
+    the length it promises, the rest is silent. Non-finite samples become 0, since one of them would stay in every
+    recursive filter behind it. May throw std::bad_alloc.
 */
 std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop = {});
 

@@ -9,6 +9,7 @@ namespace
 
 constexpr unsigned int maxChannels = 64; // ambisonics of the seventh order
 constexpr double lowestRate = 1000.0;    // below any sound's; resampling from a damaged one would fill the memory
+constexpr auto wavName = "WAV file", aiffName = "AIFF file";
 
 bool hasPossibleFormat (const juce::AudioFormatReader& reader)
 {
@@ -98,6 +99,11 @@ std::unique_ptr<juce::AudioFormatReader> openAudioFile (const juce::File& file)
     return std::unique_ptr<juce::AudioFormatReader> (formats.createReaderFor (file));
 }
 
+bool isUncompressed (const juce::AudioFormatReader& reader)
+{
+    return reader.getFormatName() == wavName || reader.getFormatName() == aiffName;
+}
+
 void registerAudioFormats (juce::AudioFormatManager& manager)
 {
     const auto add = [&manager] (const char* name, const juce::StringArray& extensions, CheckedFormat::Open open)
@@ -107,8 +113,8 @@ void registerAudioFormats (juce::AudioFormatManager& manager)
 
     // Such files often have each other's name or that of an MP3, whose decoder would find noise in them: these come first.
     const juce::StringArray uncompressed { ".wav", ".bwf", ".aiff", ".aif", ".mp3" };
-    add ("WAV file", uncompressed, decoders::openWav);
-    add ("AIFF file", uncompressed, decoders::openAiff);
+    add (wavName, uncompressed, decoders::openWav);
+    add (aiffName, uncompressed, decoders::openAiff);
     add ("Ogg-Vorbis file", { ".ogg" }, decoders::openOgg);
 
 #if JUCE_MAC

@@ -12,6 +12,9 @@ namespace kv5
 */
 std::unique_ptr<juce::AudioFormatReader> openAudioFile (const juce::File& file);
 
+/** A WAV or AIFF file, whose reader fails only where its disk does. */
+bool isUncompressed (const juce::AudioFormatReader&);
+
 /** For classes of the framework that open files by themselves, such as thumbnails: makes the manager read
     files as openAudioFile() does. In place of registerBasicFormats(). The formats only read.
 */

@@ -40,10 +40,11 @@ struct AudioFileIOTests : juce::UnitTest
         expectEquals (readWholeFile (file)->buffer.getSample (0, 3), 0.0f);
 
         beginTest ("a drive that goes while a file is read leaves silence, and no half of a song");
+        for (int bits : { 16, 32 })
         {
             juce::AudioBuffer<float> loud (1, 1000);
             std::fill_n (loud.getWritePointer (0), 1000, 0.9f);
-            expect (writeWav (file, loud, 0, 1000, 44100.0, 16, 1));
+            expect (writeWav (file, loud, 0, 1000, 44100.0, bits, 1));
             const auto reader = openAudioFile (file);
             juce::FileOutputStream stream (file);
             expect (stream.setPosition (1000) && stream.truncate().wasOk());
