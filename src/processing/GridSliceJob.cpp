@@ -242,16 +242,13 @@ void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
     result->setProperty ("totalSlices", slicer.getNumSlices());
     result->setProperty ("mode", "GridSlice");
 
-    if (slicer.getNumUnwritten() > 0)
-        result->setProperty ("unwritten", slicer.getNumUnwritten());
-
     {
         // Before the result is out: its receiver may answer with the next request, whose points must stay.
         const std::lock_guard lock (requestMutex);
         gridSlicePoints.clear();
     }
 
-    finish (result);
+    finish (result, slicer.getNumUnwritten());
     log ("✅ [ProcessingCoordinator] GridSlice pipeline complete: ", juce::String (files.size()) + " samples");
 }
 

@@ -304,7 +304,7 @@ void ProcessingCoordinatorService::processDrumSlice (const juce::File& input)
     if (const auto slices = sliceHits (input))
     {
         publishProgress (90, "Finalizing...");
-        finish (makeResultPayload (slices->files, slices->outputDir));
+        finish (makeResultPayload (slices->files, slices->outputDir), slices->numUnwritten);
         log ("[Processing] DrumSlice done: " + slices->outputDir.getFullPathName());
     }
 }
@@ -336,7 +336,7 @@ void ProcessingCoordinatorService::processFullSong (const juce::File& input)
 
     const auto result = makeResultPayload (song.outputFiles, song.outputDir);
     result->setProperty ("drumStemFile", song.drumStemFile.getFullPathName());
-    finish (result);
+    finish (result, song.numUnwritten);
     log ("[Processing] FullSong done: " + song.outputDir.getFullPathName());
 }
 
@@ -357,10 +357,13 @@ void ProcessingCoordinatorService::publishResult (const juce::Array<juce::File>&
     bus.publish ("processing.result", makePayload ({ { "outputs", pathsOf (files) } }));
 }
 
-void ProcessingCoordinatorService::finish (juce::DynamicObject::Ptr result)
+void ProcessingCoordinatorService::finish (juce::DynamicObject::Ptr result, int numUnwritten)
 {
     if (stopping)
         return;
+
+    if (numUnwritten > 0)
+        result->setProperty ("unwritten", numUnwritten);
 
     publishProgress (100, "Done");
     bus.publish ("processing.result", result.get());

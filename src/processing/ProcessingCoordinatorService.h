@@ -89,8 +89,10 @@ private:
     std::optional<DrumSliceService::Result> sliceHits (const juce::File& input);
     std::function<void (const juce::var&)> visualisationForwarder();
 
-    /** Publishes the end and the result of a job, unless the service is stopping. */
-    void finish (juce::DynamicObject::Ptr result);
+    /** Publishes the end and the result of a job, with the number of samples that the disk didn't take, unless the
+        service is stopping.
+    */
+    void finish (juce::DynamicObject::Ptr result, int numUnwritten);
 
     EventBus& bus;
     EventBus::HandlerId enqueueSubscriptionId = 0;

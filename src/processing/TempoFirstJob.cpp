@@ -134,11 +134,7 @@ void ProcessingCoordinatorService::processTempoFirst (const juce::File& input)
     const auto result = makeResultPayload (files, hits->outputDir);
     result->setProperty ("bpm", (double) loops->bpm);
     result->setProperty ("totalSlices", files.size());
-
-    if (const auto numUnwritten = hits->numUnwritten + loops->numUnwritten; numUnwritten > 0)
-        result->setProperty ("unwritten", numUnwritten);
-
-    finish (result);
+    finish (result, hits->numUnwritten + loops->numUnwritten);
 
     log ("✅ [ProcessingCoordinator] Tempo-First pipeline complete: ", juce::String (files.size()) + " samples, " + juce::String (loops->bpm, 1) + " BPM");
 }

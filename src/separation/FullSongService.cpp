@@ -108,7 +108,7 @@ FullSongService::Result FullSongService::processDrumStem (const juce::File& drum
         return logFailure ("Drum slicing failed: " + slices.error);
 
     logLine ("Drum stem processing complete: " + juce::String (slices.files.size()) + " samples generated");
-    return { {}, slices.outputDir, slices.files, drumStem };
+    return { {}, slices.outputDir, slices.files, drumStem, slices.numUnwritten };
 }
 
 //==============================================================================

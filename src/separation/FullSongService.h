@@ -33,6 +33,7 @@ public:
         juce::File outputDir;
         juce::Array<juce::File> outputFiles; ///< The drum hits; empty when only stems were asked for.
         juce::File drumStemFile;
+        int numUnwritten = 0; ///< Hits that the disk didn't take.
     };
 
     /** Takes the bus as every service does; what it has to say goes to the callbacks. */

@@ -232,6 +232,12 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expectEquals (fixture.percents.joinIntoString (" ").upToFirstOccurrenceOf (" 1", false, false), juce::String ("5 0 0 5"));
             expect (fixture.percents.joinIntoString (" ").endsWith (" 80 100 100"));
             expect (result["outputs"].size() > 8 && juce::File (result["drumStemFile"].toString()).existsAsFile());
+
+            const FullDisk disk (40000); // enough for short hits
+            const auto rest = fixture.run (input, 2);
+            expectGreaterThan (rest["outputs"].size(), 0);
+            expectGreaterThan ((int) rest["unwritten"], 0);
+            expectEquals (rest["outputs"].size() + (int) rest["unwritten"], result["outputs"].size());
         }
 
         beginTest ("what can't be done is told by its code, and the next request is served");
