@@ -177,11 +177,7 @@ void SampleBrowserPage::loadLibraryFolder (const juce::File& folder)
     }
 
     listingWorker_.list (loadId,
-                         [folder] (const auto& shouldStop)
-                         {
-                             auto files = listLibrarySamples (folder, shouldStop);
-                             return folder.isDirectory() ? files : juce::Array<juce::File>(); // its drive may have gone half-way
-                         },
+                         [folder] (const auto& shouldStop) { return listLibrarySamples (folder, shouldStop); },
                          [this, folder, modTime] (juce::Array<juce::File> files)
                          {
                              folderListings_.cacheListing (folder, modTime, files);

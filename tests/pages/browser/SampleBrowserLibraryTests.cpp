@@ -1,5 +1,6 @@
 #include "classification/CustomCategoryManager.h"
 #include "classification/SpotlightBrowser.h"
+#include "pages/browser/files/SampleListing.h"
 #include "support/BrowserFixture.h"
 #include "support/FolderContents.h"
 #include "support/RecordedLog.h"
@@ -148,6 +149,12 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         f.folder.getChildFile ("empty").createDirectory();
         expectText (load (f, f.folder.getChildFile ("empty")), "");
         expect (f.page->getCurrentFolder() == f.folder.getChildFile ("b"));
+
+        beginTest ("of a folder that goes while it is listed no half is kept");
+        const auto drive = f.addSample ("drive/1.wav").getParentDirectory();
+        f.addSample ("drive/2.wav");
+        int numFound = 0;
+        expect (listLibrarySamples (drive, [&] { return ++numFound == 2 && ! drive.moveFileTo (f.folder.getChildFile ("away")); }).isEmpty());
     }
 
     void testTree()

@@ -45,6 +45,10 @@ juce::Array<juce::File> listSamples (const juce::File& folder, bool fresh, const
 juce::Array<juce::File> listLibrarySamples (const juce::File& folder, const std::function<bool()>& shouldStop)
 {
     auto files = listFiles (folder, { "wav", "mp3", "aif", "aiff", "flac", "ogg" }, true, shouldStop);
+
+    if (! folder.isDirectory()) // its drive may have gone half-way
+        return {};
+
     sortByPath (files);
     return files;
 }

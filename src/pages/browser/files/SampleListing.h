@@ -12,7 +12,9 @@ namespace kv5
 */
 juce::Array<juce::File> listSamples (const juce::File& folder, bool fresh, const std::function<bool()>& shouldStop);
 
-/** The visible audio files anywhere below a folder of the library, by path. Otherwise as above. */
+/** The visible audio files anywhere below a folder of the library, by path; none when the folder has gone meanwhile.
+    Otherwise as above.
+*/
 juce::Array<juce::File> listLibrarySamples (const juce::File& folder, const std::function<bool()>& shouldStop);
 
 /** Without regard to case. */
