@@ -1,4 +1,5 @@
 #include "processing/SelectionFile.h"
+#include "support/FullDisk.h"
 #include "support/RecordedLog.h"
 #include "support/WindowFixture.h"
 
@@ -208,7 +209,10 @@ struct WindowFlowTests : juce::UnitTest
         const auto quiet = f.addSong ("1/b.wav", 0.5, 0.25f), loud = f.addSong ("2/b.wav", 0.5);
         const auto selection = SelectionFile::prepareNew();
         loud.copyFileTo (selection);
-        preview.onBatchExport ({ gone, oneSliceOf (quiet, "B"), oneSliceOf (loud, "B"), oneSliceOf (selection, "C") });
+        auto tooLong = oneSliceOf (f.addSong ("d.wav", 1.0), "D");
+        tooLong.slicePoints.push_back (0.9);
+        const FullDisk disk (150000); // enough for all but the first nine tenths of a second
+        preview.onBatchExport ({ gone, oneSliceOf (quiet, "B"), oneSliceOf (loud, "B"), oneSliceOf (selection, "C"), tooLong });
         const auto refused = SelectionFile::prepareNew();
         loud.copyFileTo (refused);
         preview.onBatchExport ({ oneSliceOf (refused, "Intruder") });
@@ -217,13 +221,13 @@ struct WindowFlowTests : juce::UnitTest
 
         const auto batchFolder = f.page<SampleBrowserPage>().getCurrentFolder();
         expect (batchFolder.getFileName().startsWith ("KV5_batch_"));
-        expectEquals (f.slices().joinIntoString ("|"), juce::String ("B (2)_slice_001_120bpm.wav|B_slice_001_120bpm.wav|C_slice_001_120bpm.wav"));
+        expectEquals (f.slices().joinIntoString ("|"), juce::String ("B (2)_slice_001_120bpm.wav|B_slice_001_120bpm.wav|C_slice_001_120bpm.wav|D_slice_002_120bpm.wav"));
         expect (batchFolder.getChildFile ("B_slice_001_120bpm.wav").hasIdenticalContentTo (quiet.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
         expect (batchFolder.getChildFile ("B (2)_slice_001_120bpm.wav").hasIdenticalContentTo (loud.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
-        expectEquals ((int) f.page<SampleBrowserPage>().getUniqueSongNames().size(), 3);
-        expectEquals (f.page<ProcessingPage>().getFileCounterText(), juce::String ("SLICING FILE 4 OF 4"));
+        expectEquals ((int) f.page<SampleBrowserPage>().getUniqueSongNames().size(), 4);
+        expectEquals (f.page<ProcessingPage>().getFileCounterText(), juce::String ("SLICING FILE 5 OF 5"));
         expect (! selection.getParentDirectory().exists() && ! refused.getParentDirectory().exists());
-        expect (f.root->boxes.size() == 3 && f.root->boxes[0] == f.root->boxes[1] && f.root->boxes[2].endsWith ("A:\nInput file not found"));
+        expect (f.root->boxes.size() == 3 && f.root->boxes[0] == f.root->boxes[1] && f.root->boxes[2].endsWith ("A:\nInput file not found\n\nD:\nNot all samples could be written. Is the disk full?"));
     }
 
     void testBatchBehindSingleJob()
