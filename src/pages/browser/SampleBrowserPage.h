@@ -49,7 +49,8 @@ struct StepData;
     - markings/: SampleMarkings knows the samples' categories and colours, SampleAnalyser finds them, EqDividerComponent
       charts them, SampleSongs knows where they were cut from;
     - sound/: PreviewChain plays them, SamplerPads lets notes and keys do so;
-    - tiles/: SamplePages deals them to the pages, TileGrid holds the tiles of one, TilePlayback shows what sounds;
+    - tiles/: SamplePages deals them to the pages, TileGrid holds the tiles of one, TilePlayback keeps the preview and
+      shows what sounds;
     - variations/: OpenVariations has new samples made from one, by the engine that EngineChoices names.
     No page uses the file browser in standalone/.
 
@@ -611,7 +612,7 @@ protected:
     // Audio
     std::unique_ptr<SamplePreviewCache> previewCache_;
     std::multiset<juce::String> pathsBeingReloaded_;
-    SamplerPads pads_;
+    SamplerPads pads_; ///< Below the cache, so that the sampler loses it before it is gone.
     OncePerSecond samplesInUseCheck_;
     TilePlayback playback_;
 
