@@ -1,6 +1,5 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
-#include "pages/browser/tiles/SampleTile.h"
 
 namespace kv5
 {
