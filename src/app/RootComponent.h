@@ -100,6 +100,9 @@ protected:
     /** A box with one button. Doesn't block. */
     virtual void showMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
 
+    /** Doesn't block either. Answers with nothing when it is cancelled. */
+    virtual void showSongChooser (std::function<void (const juce::Array<juce::File>&)> onAnswer);
+
 private:
     /** The rows of the developer view's navigation list. */
     struct NavModel : juce::ListBoxModel
@@ -152,6 +155,7 @@ private:
     void handleEditorRequest (const juce::var& payload);
     void updateBrowserTile (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex);
     void chooseFile (const juce::String& title, const juce::File& startFolder, const juce::String& patterns, int kind, std::function<void (const juce::File&)> useAnswer);
+    void chooseSongs();
     void chooseSamplesFolder();
     void chooseAudioFile (const juce::File& folder);
 
@@ -264,6 +268,7 @@ private:
     int previousPageBeforeTutorial_ = startPage;
 
     BackgroundResults results_ { [this] { return userHasNothingToLose(); } };
+    bool isChoosingSongs_ = false;
     std::optional<int> clicksBeforePreview_; // until HOME led there from work that goes on; empty after another way there
 
     bool separationDone_ = false;          // for what the start page took last, so that slices of it count as drums too

@@ -102,7 +102,7 @@ bool RootComponent::userHasNothingToLose() const
 {
     switch (currentPage_)
     {
-        case startPage:       return ! initial_.isFileChooserOpen();
+        case startPage:       return ! isChoosingSongs_; // the chosen ones would take the result's place
         case processingPage:  return browser_.onGridReady == nullptr; // else it is about to give way to slices
         case browserPage:     return browser_.getCurrentFolder() == juce::File() && ! browser_.isInLibraryMode(); // it only waits for a job's slices
         case wavePreviewPage: return preview_.isEmpty() || clicksBeforePreview_ == countClicks();

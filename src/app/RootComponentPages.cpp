@@ -14,6 +14,7 @@ void RootComponent::connectPages()
     initial_.onMultipleFilesSelected = [this] (const std::vector<juce::File>& files) { takeFiles (files); };
     initial_.onShowProcessing = [this] { switchTo (processingPage); };
     initial_.onGoToBrowser = [this] { switchTo (browserPage); };
+    initial_.onChooseFiles = [this] { chooseSongs(); };
     initial_.onOpenFolder = [this] { chooseSamplesFolder(); };
     initial_.onBrowseDrumLibrary = [this]
     {
@@ -26,7 +27,6 @@ void RootComponent::connectPages()
         chat_.connectToChat();
         switchTo (chatPage);
     };
-    initial_.onFileChooserClosed = [this] { results_.userCameHome ([this] { return currentPage_ == startPage; }); };
     initial_.onCommunityUnavailable = [this]
     {
         showMessage (juce::MessageBoxIconType::InfoIcon, "Korvane Community", "No community server is set up, so there is no page to open.");
@@ -146,6 +146,29 @@ void RootComponent::chooseFile (const juce::String& title, const juce::File& sta
     chooser_ = std::make_unique<juce::FileChooser> (title, startFolder, patterns, true);
     chooser_->launchAsync (juce::FileBrowserComponent::openMode | kind,
                            [useAnswer = std::move (useAnswer)] (const juce::FileChooser& chooser) { useAnswer (chooser.getResult()); });
+}
+
+void RootComponent::showSongChooser (std::function<void (const juce::Array<juce::File>&)> onAnswer)
+{
+    chooser_ = std::make_unique<juce::FileChooser> ("Select Audio Files", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
+                                                    "*.wav;*.mp3;*.aiff;*.aif;*.flac;*.ogg;*.m4a;*.mp4;*.wma");
+    chooser_->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles | juce::FileBrowserComponent::canSelectMultipleItems,
+                           [alive = alive_.token(), onAnswer = std::move (onAnswer)] (const juce::FileChooser& chooser)
+                           {
+                               if (alive)
+                                   onAnswer (chooser.getResults());
+                           });
+}
+
+void RootComponent::chooseSongs()
+{
+    isChoosingSongs_ = true;
+    showSongChooser ([this] (const juce::Array<juce::File>& songs)
+                     {
+                         isChoosingSongs_ = false;
+                         initial_.takeChosenFiles (songs);
+                         results_.userCameHome ([this] { return currentPage_ == startPage; });
+                     });
 }
 
 void RootComponent::chooseSamplesFolder()

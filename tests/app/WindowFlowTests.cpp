@@ -338,7 +338,7 @@ struct WindowFlowTests : juce::UnitTest
 
     void testWaysToResult()
     {
-        beginTest ("a song is shown at once to whoever waits for it, else after a way home or back from the tutorials");
+        beginTest ("a song is shown at once to whoever waits for it, else after a way home, back from the tutorials or out of a file chooser");
         const auto prepareOtherFile = [] (WindowFixture& f)
         {
             f.root->switchTo (RootComponent::startPage);
@@ -357,16 +357,36 @@ struct WindowFlowTests : juce::UnitTest
             f.root->switchTo (RootComponent::browserPage);
         };
 
+        const auto openChooser = [] (WindowFixture& f)
+        {
+            f.root->switchTo (RootComponent::startPage);
+            findWidgets<AnimatedBackdropButton> (f.page<InitialPage>()).front()->onClick();
+        };
+
+        const auto chooseOtherFile = [this] (WindowFixture& f)
+        {
+            f.page<InitialPage>().selectProcessMode (InitialPage::DrumStem);
+            f.root->answerChooser ({ f.addSong ("drums.wav", 1.0) });
+            expect (hasVisibleLabel (f.page<WavePreviewPage>(), "drums.wav"));
+            f.root->switchTo (RootComponent::startPage);
+        };
+
+        const auto goTo = [] (int page)
+        {
+            return [page] (WindowFixture& f) { f.root->switchTo (page); };
+        };
+
         const struct
         {
-            std::function<void (WindowFixture&)> leave;
-            std::optional<int> wayBack;
+            std::function<void (WindowFixture&)> leave, comeBack;
         } users[] = {
             { leaveForLoadedPreview, {} },
-            { [] (WindowFixture& f) { f.root->switchTo (RootComponent::wavePreviewPage); }, {} }, // where nothing is loaded
-            { prepareOtherFile, RootComponent::startPage },
-            { openLibrary, RootComponent::startPage },
-            { [] (WindowFixture& f) { f.root->switchTo (RootComponent::tutorialPage); }, RootComponent::processingPage },
+            { goTo (RootComponent::wavePreviewPage), {} }, // where nothing is loaded
+            { prepareOtherFile, goTo (RootComponent::startPage) },
+            { openLibrary, goTo (RootComponent::startPage) },
+            { goTo (RootComponent::tutorialPage), goTo (RootComponent::processingPage) },
+            { openChooser, [] (WindowFixture& f) { f.root->answerChooser ({}); } },
+            { openChooser, chooseOtherFile },
         };
 
         for (const auto& user : users)
@@ -378,10 +398,10 @@ struct WindowFlowTests : juce::UnitTest
             user.leave (f);
             const auto isShown = [&] { return hasVisibleLabel (f.page<WavePreviewPage>(), "song_Drums.wav") && f.page<WavePreviewPage>().isVisible(); };
 
-            if (user.wayBack)
+            if (user.comeBack)
             {
                 expect (f.waitUntil ([&] { return log.count ("[MainWindow] Drum stem: ") > 0; }) && deliverPostedMessages() && ! isShown());
-                f.root->switchTo (*user.wayBack);
+                user.comeBack (f);
             }
 
             expect (f.waitUntil (isShown));

@@ -18,14 +18,16 @@
 namespace kv5
 {
 
-/** The window's content, which notes its boxes instead of showing them. */
+/** The window's content, which notes its boxes and its chooser instead of showing them. */
 class OpenRoot : public RootComponent
 {
 public:
     juce::StringArray boxes; ///< "<title>: <text>"
+    std::function<void (const juce::Array<juce::File>&)> answerChooser;
 
 private:
     void showMessage (juce::MessageBoxIconType, const juce::String& title, const juce::String& text) override { boxes.add (title + ": " + text); }
+    void showSongChooser (std::function<void (const juce::Array<juce::File>&)> onAnswer) override { answerChooser = std::move (onAnswer); }
 };
 
 /** The window's content over the real services and an output without hardware, on a machine that has no model and

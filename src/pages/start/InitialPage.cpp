@@ -109,7 +109,7 @@ void InitialPage::addTargets()
     addTrackTarget.onClick = [this]
     {
         if (! pressOpenedMenu)
-            chooseFiles();
+            juce::NullCheckedInvocation::invoke (onChooseFiles);
     };
     addTrackTarget.onFileDropped = [this] (const juce::File& file) { acceptFiles ({ file }); };
     addTrackTarget.onFilesDropped = [this] (const std::vector<juce::File>& files) { acceptFiles (files); };
@@ -170,28 +170,12 @@ void InitialPage::ModeButtonLnF::drawButtonBackground (juce::Graphics& g, juce::
 }
 
 //==============================================================================
-void InitialPage::chooseFiles()
+void InitialPage::takeChosenFiles (const juce::Array<juce::File>& files)
 {
-    chooser = std::make_unique<juce::FileChooser> ("Select Audio Files", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
-                                                   "*.wav;*.mp3;*.aiff;*.aif;*.flac;*.ogg;*.m4a;*.mp4;*.wma");
-    chooserIsOpen = true;
-
-    chooser->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles | juce::FileBrowserComponent::canSelectMultipleItems,
-                          [page = SafePointer<InitialPage> (this)] (const juce::FileChooser& finished)
-                          {
-                              if (page == nullptr)
-                                  return;
-
-                              page->chooserIsOpen = false;
-                              const auto files = finished.getResults();
-
-                              if (files.isEmpty())
-                                  logLine ("File chooser cancelled");
-                              else
-                                  page->acceptFiles ({ files.begin(), files.end() });
-
-                              juce::NullCheckedInvocation::invoke (page->onFileChooserClosed);
-                          });
+    if (files.isEmpty())
+        logLine ("File chooser cancelled");
+    else
+        acceptFiles ({ files.begin(), files.end() });
 }
 
 void InitialPage::acceptFiles (const std::vector<juce::File>& files)

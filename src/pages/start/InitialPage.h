@@ -35,9 +35,9 @@ public:
     std::function<void()> onOpenCommunity;
     std::function<void()> onCommunityUnavailable; ///< A slide was clicked while no server is set up.
 
-    /** While it is open, its answer would take the user from any page that follows this one. */
-    bool isFileChooserOpen() const noexcept { return chooserIsOpen; }
-    std::function<void()> onFileChooserClosed; ///< After its files have been handed over.
+    /** The owner opens a chooser, which answers through takeChosenFiles(). */
+    std::function<void()> onChooseFiles;
+    void takeChosenFiles (const juce::Array<juce::File>& files); ///< None when it was cancelled.
 
     /** Ways out that the owner offers and no control of the page takes. */
     std::function<void()> onOpenFolder, onShowProcessing, onGoToBrowser;
@@ -92,7 +92,6 @@ private:
     void loadPictures();
     void showProcessMode();
 
-    void chooseFiles();
     void acceptFiles (const std::vector<juce::File>& files);
 
     juce::Rectangle<int> getDropZone() const { return addTrackTarget.getBounds(); }
@@ -107,8 +106,6 @@ private:
     AnimatedBackdropButton addTrackTarget { "CLICK HERE TO ADD TRACK" };
     AnimatedBackdropButton libraryTarget { "BROWSE DRUM LIBRARY" };
     std::unique_ptr<CommunityBanner> banner;
-    std::unique_ptr<juce::FileChooser> chooser;
-    bool chooserIsOpen = false;
 
     bool dragHighlight = false;
     bool dropZoneHovered = false;
