@@ -70,12 +70,18 @@ void MainWindow::closeButtonPressed()
     const auto* root = dynamic_cast<RootComponent*> (getContentComponent());
 
     if (root != nullptr && root->isBatchRunning())
-        askBeforeQuitting (root->isBatchReady());
+        askBeforeQuitting ("Batch Processing In Progress",
+                           "Batch processing is still running.\n\nClosing now will cancel processing and samples may be incomplete.",
+                           "Continue Processing");
+    else if (root != nullptr && root->isBatchWaiting())
+        askBeforeQuitting ("Batch Not Seen Yet",
+                           "The samples of your batch are ready, and HOME leads to them.\n\nAfter quitting they are not listed again.",
+                           "Cancel");
     else if (juce::JUCEApplicationBase::getInstance() != nullptr)
         juce::JUCEApplicationBase::quit();
 }
 
-void MainWindow::askBeforeQuitting (bool isBatchReady)
+void MainWindow::askBeforeQuitting (const juce::String& title, const juce::String& text, const juce::String& cancelButton)
 {
     // The system's requests arrive while the question stands, too.
     if (std::exchange (isAsking, true))
@@ -95,14 +101,10 @@ void MainWindow::askBeforeQuitting (bool isBatchReady)
     };
 
     juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::WarningIcon,
-                                        isBatchReady ? "Batch Not Seen Yet" : "Batch Processing In Progress",
-                                        isBatchReady ? "The samples of your batch are ready, and HOME leads to them.\n\n"
-                                                       "Are you sure you want to exit?"
-                                                     : "Batch processing is still running.\n\n"
-                                                       "Closing now will cancel processing and samples may be incomplete.\n\n"
-                                                       "Are you sure you want to exit?",
+                                        title,
+                                        text + "\n\nAre you sure you want to exit?",
                                         "Exit Anyway",
-                                        isBatchReady ? "Cancel" : "Continue Processing",
+                                        cancelButton,
                                         this,
                                         juce::ModalCallbackFunction::create (takeAnswer));
 }

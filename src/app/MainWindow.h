@@ -16,7 +16,7 @@ public:
     void closeButtonPressed() override;
 
 private:
-    void askBeforeQuitting (bool isBatchReady);
+    void askBeforeQuitting (const juce::String& title, const juce::String& text, const juce::String& cancelButton);
 
     bool isAsking = false;
 };

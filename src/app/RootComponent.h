@@ -79,11 +79,11 @@ public:
     /** Shows what is new in a newer version, else that this one is up to date or that nothing is known. */
     void showUpdateDialog();
 
-    /** True while songs of a batch are being separated or processed, and until its slices are shown. */
-    bool isBatchRunning() const { return batchSeparation_.isActive() || batchProcessing_.isActive() || results_.areSlicesOfBatchWaiting(); }
+    /** True while songs of a batch are being separated or processed. */
+    bool isBatchRunning() const { return batchSeparation_.isActive() || batchProcessing_.isActive(); }
 
-    /** True when all that is left of a batch is to look at its slices. */
-    bool isBatchReady() const { return isBatchRunning() && ! batchSeparation_.isActive() && ! batchProcessing_.isActive(); }
+    /** True from the end of a batch until its slices are shown. */
+    bool isBatchWaiting() const { return results_.areSlicesOfBatchWaiting(); }
 
     //==============================================================================
     bool keyPressed (const juce::KeyPress&) override;

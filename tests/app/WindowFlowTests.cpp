@@ -258,10 +258,10 @@ struct WindowFlowTests : juce::UnitTest
 
         expect (f.waitUntil ([&] { return log.count ("Songs tracked: 1") > 0; }) && deliverPostedMessages() && f.waitForSlices());
         expect (! f.slices().isEmpty() && f.slices ("A_*").isEmpty());
-        expect (f.root->isBatchRunning(), "whoever quits now is asked");
+        expect (! f.root->isBatchRunning() && f.root->isBatchWaiting(), "whoever quits now is asked");
 
         f.root->switchTo (RootComponent::startPage);
-        expect (f.waitForSlices() && ! f.root->isBatchRunning());
+        expect (f.waitForSlices() && ! f.root->isBatchWaiting());
         expectEquals (f.slices().joinIntoString ("|"), juce::String ("A_slice_001_120bpm.wav"));
         expectEquals (f.root->boxes.size(), 1);
     }
