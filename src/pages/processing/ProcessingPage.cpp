@@ -225,9 +225,7 @@ void ProcessingPage::resized()
 //==============================================================================
 void ProcessingPage::paint (juce::Graphics& g)
 {
-    if (! backdrop.isValid() || backdrop.getTile().hasAlphaChannel())
-        g.fillAll (BG_COLOR);
-
+    g.fillAll (BG_COLOR);
     backdrop.paint (g);
 }
 
