@@ -1,6 +1,7 @@
 #include "EditorSupport.h"
 #include "audio/PluginPreviewService.h"
 #include "editor/WaveEditorView.h"
+#include "support/FakeWindow.h"
 #include "support/RealtimeGuard.h"
 #include "support/WindowFixture.h"
 
@@ -46,6 +47,7 @@ struct WaveEditorViewTests : juce::UnitTest
         const CleanEditorHome home;
         testInWindow();
         testInHost();
+        testBackdrop();
     }
 
     void testInWindow()
@@ -156,6 +158,32 @@ struct WaveEditorViewTests : juce::UnitTest
 
         page.reset();
         expectEquals (pullBlock (host.mixer, 480).getMagnitude (0, 480), 0.0f);
+    }
+
+    void testBackdrop()
+    {
+        beginTest ("the backdrop drifts around the waveform, not behind it, and rests in a minimised window");
+        WaveEditorView page, restingPage;
+        page.setSize (1000, 700);
+        restingPage.setSize (1000, 700);
+        FakeWindow window (page), minimised (restingPage);
+        minimised.isMinimised = true;
+        expect (pumpMessagesUntil ([&] { return ! shellOf (page).isRendering() && ! shellOf (restingPage).isRendering(); }) && deliverPostedMessages());
+        minimised.marked.clear();
+
+        const auto& waveform = shellOf (page).getWaveformSection().getViewer();
+        const auto covered = page.getLocalArea (&waveform, waveform.getLocalBounds());
+
+        for (int step = 0; step < 3; ++step)
+        {
+            window.marked.clear();
+            expect (pumpMessagesUntil ([&] { return ! window.marked.isEmpty(); }));
+            expect (! window.marked.intersectsRectangle (covered));
+            window.marked.add (covered);
+            expect (window.marked.containsRectangle (page.getLocalBounds()));
+        }
+
+        expect (minimised.marked.isEmpty());
     }
 };
 

@@ -1,4 +1,5 @@
 #include "pages/processing/ProcessingPage.h"
+#include "support/FakeWindow.h"
 #include "support/MessageLoop.h"
 
 using namespace kv5;
@@ -105,6 +106,22 @@ struct ProcessingPageTests : juce::UnitTest
 
         sprite.startAnimation();
         expectEquals (sprite.getCurrentFrame(), 2);
+
+        beginTest ("marks nothing for painting in a minimised window, and all that moves once that is back");
+        {
+            FakeWindow window (page);
+
+            for (const auto isMinimised : { true, false })
+            {
+                window.isMinimised = isMinimised;
+                page.timerCallback();
+                window.marked.clear();
+                page.timerCallback();
+                landscape.timerCallback();
+                sprite.timerCallback();
+                expect (isMinimised ? window.marked.isEmpty() : window.marked.containsRectangle (page.getBounds()));
+            }
+        }
 
         beginTest ("after HOME it stands still and ignores progress until the next job");
         auto numRunningAtHome = -1;
