@@ -180,9 +180,7 @@ private:
 
 void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
 {
-    // A place-holder is good for cutting where the user sees the lines, but not for a tempo in names, nor for loops.
-    const auto hasTempo = jobGrid && ! jobGrid->bpmResult.isPlaceholder();
-    const auto numLoops = hasTempo ? jobGrid->loops.size() : 0;
+    const auto numLoops = jobGrid ? jobGrid->loops.size() : 0;
     log ("🎵 [ProcessingCoordinator] === GRIDSLICE PIPELINE ===");
     log ("🎵 [ProcessingCoordinator] Input: ", input.getFileName());
     log ("🎵 [ProcessingCoordinator] Detected loops: ", juce::String (numLoops));
@@ -194,6 +192,8 @@ void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
         return publishError ("no_slice_data", "No loops or slice points provided for GridSlice mode");
     }
 
+    // A place-holder is good for cutting where the user sees the lines, but no tempo to write into names.
+    const auto hasTempo = jobGrid && ! jobGrid->bpmResult.isPlaceholder();
     const auto bpm = hasTempo ? jobGrid->bpmResult.bpm : 0.0f;
 
     if (hasTempo)

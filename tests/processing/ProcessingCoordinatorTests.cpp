@@ -171,8 +171,9 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expect (count ("LOOP_*_4bar_*bpm.wav") == 2 && count ("LOOP_003_1bar_*bpm.wav") == 1);
             expectEquals (count ("sample_*.wav") + 3, result["outputs"].size());
 
+            grid.loops.clear();
             const auto slices = fixture.run (song, 4, grid, std::vector<double> { 0.0 });
-            expect ((int) slices["totalLoops"] == 0 && juce::File (slices["outputs"][0].toString()).getFileName() == "slice_001.wav");
+            expectEquals (juce::File (slices["outputs"][0].toString()).getFileName(), juce::String ("slice_001.wav"));
             writeInput (folder, 4.0);
         }
 

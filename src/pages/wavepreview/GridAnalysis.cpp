@@ -298,6 +298,9 @@ std::optional<double> findTempoOfPart (const AttackMap& attacks, double wholeFil
 
 std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, Span selection)
 {
+    if (grid.bpmResult.isPlaceholder())
+        return {};
+
     const Bars bars (grid, selection);
     auto loops = bars.count <= longestLoopBars ? detectLoops (audio, grid, bars.getSpan (0, bars.count + 1)) : findLoopsOfSong (audio, grid, bars);
 

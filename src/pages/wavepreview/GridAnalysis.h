@@ -40,6 +40,7 @@ std::optional<double> findTempoOfPart (const AttackMap& attacks, double wholeFil
 
 /** Loops of whole bars from the first bar line of the selection on, in seconds of the file.
     In more than eight bars none is longer than that, and each passage between silent bars begins a new one.
+    A grid that only holds the place of a tempo has none.
 */
 std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, juce::Range<double> selection);
 

@@ -5,14 +5,12 @@ namespace kv5
 
 static juce::String describeOutcome (const SlicePlan& plan)
 {
-    const auto& grid = plan.getGrid();
-    const auto numLoops = grid.loops.size();
+    const auto numLoops = plan.getGrid().loops.size();
 
     if (plan.isAutoMode())
         return "You get every single hit" + (numLoops > 0 ? " and " + countOf (numLoops, "loop") : juce::String()) + ".";
 
-    // Loops are cut by a tempo only, slices also by a place-holder.
-    return "You get " + countOf (plan.getSlices().size(), "slice") + " and " + countOf (grid.bpmResult.isPlaceholder() ? 0 : numLoops, "loop") + ".";
+    return "You get " + countOf (plan.getSlices().size(), "slice") + " and " + countOf (numLoops, "loop") + ".";
 }
 
 SlicePanel::SlicePanel()

@@ -350,7 +350,7 @@ struct SlicePlanTests : juce::UnitTest
             { "x", 140.0, 0.0, false, 140.0 },
             { "x", 174.0, 0.0, false, 174.0 },
             { "xxx", 117.0, 117.0, false, 117.0 }, // not four bars at 156
-            { "-", 140.0, 0.0, false, 120.0 }, // the place-holder
+            { "-----", 140.0, 0.0, false, 120.0 }, // the place-holder
         };
 
         for (const auto& row : cases)
@@ -365,7 +365,7 @@ struct SlicePlanTests : juce::UnitTest
 
             const auto finding = layGrid (heard, play ({ row.form, row.bpm }));
             expectWithinAbsoluteError ((double) finding.grid.bpmResult.bpm, row.settledBpm, 0.01, row.form);
-            expect (finding.offers.empty() == (row.settledBpm == 120.0), row.form);
+            expect (finding.offers.empty() == (row.settledBpm == 120.0) && finding.grid.loops.empty() == finding.offers.empty(), row.form);
         }
     }
 
