@@ -1,6 +1,5 @@
 #include "core/EventBus.h"
 #include "core/ServiceLocator.h"
-#include "core/Text.h"
 #include "pages/browser/variations/EngineChoices.h"
 #include "pages/browser/variations/OpenVariations.h"
 #include "support/MessageLoop.h"
