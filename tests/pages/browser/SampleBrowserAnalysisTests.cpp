@@ -260,6 +260,13 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         expect (readAnalysisCache (f.cacheFile).count (oddPath) == 1, "name");
         expect (f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replaceFirstOccurrenceOf ("\"frequency\": 0.0", "\"frequency\": null")));
         expectEquals ((int) readAnalysisCache (f.cacheFile).size(), 1);
+
+        for (const auto& name : { brokenName, juce::String::fromUTF8 ("/Fran\xe7" "ais.wav") })
+        {
+            const auto earlierEntry = juce::JSON::toString (name) + R"(: {"subType": 0})";
+            f.cacheFile.replaceWithText (R"({"version": 1, "files": {"/kick.wav": {"subType": 0}, )" + earlierEntry + "}}");
+            expectEquals ((int) readAnalysisCache (f.cacheFile).size(), 2, earlierEntry);
+        }
     }
 
     void testFilters()

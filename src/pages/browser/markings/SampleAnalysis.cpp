@@ -165,6 +165,21 @@ DrumCategory categoryOfSubType (SubType subType) noexcept
 }
 
 //==============================================================================
+/** For stores of earlier versions, where the framework wrote names in old encodings with escapes that only it can read. */
+static AnalysisCache readEarlierCache (const juce::File& file)
+{
+    const auto root = parseJson (file);
+    auto* files = root["files"].getDynamicObject();
+    AnalysisCache cache;
+
+    if (files != nullptr && (int) root["version"] == cacheVersion)
+        for (const auto& [path, json] : files->getProperties())
+            if (const auto entry = fromJson (nlohmann::json::parse (juce::JSON::toString (json).toStdString(), nullptr, false)))
+                cache[path.toString()] = *entry;
+
+    return cache;
+}
+
 AnalysisCache readAnalysisCache (const juce::File& file)
 {
     AnalysisCache cache;
@@ -181,7 +196,7 @@ AnalysisCache readAnalysisCache (const juce::File& file)
     }
     catch (const nlohmann::json::exception&)
     {
-        return {};
+        return readEarlierCache (file);
     }
 
     return cache;
