@@ -27,13 +27,21 @@ struct SequencerFixture : BrowserFixture
     void assign (int row, const juce::File& sample)
     {
         editor().assignChosenSample (row, sample);
-        waitUntilCached (sample);
+        waitUntilLoaded (sample);
     }
 
-    void waitUntilCached (const juce::File& sample)
+    /** Waits until the page has been told, which is a moment after the sample is cached. */
+    void waitUntilLoaded (const juce::File& sample)
     {
-        pumpMessagesUntil ([&] { return page->previewCache_->isCached (sample) && page->previewCache_->getStats().queueLength == 0; });
-        deliverPostedMessages();
+        struct : SamplePreviewCache::Listener
+        {
+            void sampleLoaded (const juce::File& file) override { loaded.push_back (file); }
+            std::vector<juce::File> loaded;
+        } notices;
+
+        page->previewCache_->addListener (&notices);
+        pumpMessagesUntil ([&] { return std::count (notices.loaded.begin(), notices.loaded.end(), sample) > 0; });
+        page->previewCache_->removeListener (&notices);
     }
 
     void clickCell (int row, int step)
@@ -232,7 +240,7 @@ struct SampleBrowserSequencerTests : juce::UnitTest
 
         browser.reopen();
         state.deserialize (project.getData(), (int) project.getSize());
-        browser.waitUntilCached (kick);
+        browser.waitUntilLoaded (kick);
         expectHeard (browser.playOnce(), "6");
         browser.page.reset();
     }
