@@ -124,7 +124,7 @@ void sliceFile (DrumSliceService& slicer,
     logDrumSlice (juce::String::formatted ("Exported slices: %d", result.files.size()));
 
     if (result.files.isEmpty())
-        result.error = "No slices produced";
+        result.error = result.numUnwritten > 0 ? "Could not write slices to " + result.outputDir.getFullPathName() : "No slices produced";
 }
 } // namespace
 

@@ -2,6 +2,7 @@
 #include "slicing/AttackCuts.h"
 #include "slicing/DrumSliceService.h"
 #include "support/DrumLoopGenerator.h"
+#include "support/FullDisk.h"
 #include "support/Signals.h"
 #include "support/TemporaryFolder.h"
 
@@ -152,6 +153,11 @@ struct DrumSliceTests : juce::UnitTest
             expectEquals (result.error, juce::String (error));
             expect (result.outputDir == juce::File() && result.files.isEmpty());
         }
+
+        slicer.onVisualizationEvent = nullptr;
+        const auto onFullDisk = [&] { return FullDisk (0), slicer.process (good, {}, "test_"); }();
+        expectEquals (onFullDisk.error, "Could not write slices to " + onFullDisk.outputDir.getFullPathName());
+        onFullDisk.outputDir.deleteRecursively();
     }
 
     void testPeakPicking()
