@@ -144,6 +144,7 @@ public:
 
     int getPanelHeight() const noexcept { return panelHeight_; }
     bool isExpanded() const noexcept { return expanded_; }
+    void setExpanded (bool shouldBeExpanded);
 
     SequencerGeometry getGeometry() const noexcept;
     juce::Rectangle<int> cellBounds (int row, int step) const noexcept { return getGeometry().cellBounds (row, step); }

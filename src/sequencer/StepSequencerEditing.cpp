@@ -162,8 +162,13 @@ void StepSequencerComponent::releaseTopHandle (const juce::MouseEvent& event)
     if (std::abs (event.getScreenY() - resizeStartY_) > maxPixelsOfClick)
         return juce::NullCheckedInvocation::invoke (onPanelHeightChanged, panelHeight_);
 
-    expanded_ = ! expanded_;
-    juce::NullCheckedInvocation::invoke (onExpandedChanged, expanded_);
+    setExpanded (! expanded_);
+}
+
+void StepSequencerComponent::setExpanded (bool shouldBeExpanded)
+{
+    if (std::exchange (expanded_, shouldBeExpanded) != shouldBeExpanded)
+        juce::NullCheckedInvocation::invoke (onExpandedChanged, expanded_);
 }
 
 //==============================================================================

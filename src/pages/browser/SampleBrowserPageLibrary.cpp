@@ -1,5 +1,6 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/TaggedLog.h"
+#include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/files/SampleListing.h"
 #include "pages/browser/library/LibraryFolders.h"
 
@@ -82,6 +83,7 @@ void SampleBrowserPage::storeFolder (const juce::File& folder, bool isListed)
 void SampleBrowserPage::enterLibraryMode()
 {
     logLine ("=== enterLibraryMode ===");
+    stepSequencer_->setExpanded (false); // it would hide the library, also one that the user had left open
 
     if (libraryMode_)
         return;
@@ -96,6 +98,7 @@ void SampleBrowserPage::toggleLibraryMode()
 {
     logLine ("=== toggleLibraryMode ===");
     listingWorker_.beginLoad(); // a listing that is on its way belongs to the other mode
+    stepSequencer_->setExpanded (false);
 
     if (libraryMode_)
         returnToSamples();

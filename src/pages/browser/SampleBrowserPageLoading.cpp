@@ -25,6 +25,7 @@ void SampleBrowserPage::loadFolder (const juce::File& folder, bool fresh)
         return;
     }
 
+    stepSequencer_->setExpanded (false); // it would hide the samples
     const auto loadId = listingWorker_.beginLoad();
     currentFolder_ = folder;
     setSongFilter ({});

@@ -223,8 +223,19 @@ struct SampleBrowserSequencerTests : juce::UnitTest
 
         beginTest ("the editor stands under the grid, or in its place");
         expect (browser.editor().getBounds() == juce::Rectangle (16, 518, 1168, 112));
-        browser.editor().onExpandedChanged (true);
+        browser.editor().setExpanded (true);
         expect (browser.editor().getHeight() > 600 && ! browser.page->gridViewport_.isVisible());
+
+        beginTest ("an enlarged editor makes way for new samples, for the library and on the way back");
+        const auto isGridShown = [&] { return browser.page->gridViewport_.isVisible() && browser.editor().getHeight() == 112; };
+        expect (browser.load() && isGridShown());
+
+        for (const auto comeIn : { &SampleBrowserPage::toggleLibraryMode, &SampleBrowserPage::enterLibraryMode, &SampleBrowserPage::toggleLibraryMode })
+        {
+            browser.editor().setExpanded (true);
+            (*browser.page.*comeIn)();
+            expect (isGridShown());
+        }
 
         beginTest ("a host's project brings the beat back, ready to play");
         HostedProcessor processor;
