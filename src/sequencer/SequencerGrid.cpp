@@ -73,6 +73,20 @@ void SequencerRow::overwrite (const StepRow& newSteps, int firstStep)
         setCell (firstStep + index, newSteps[(size_t) index] != 0);
 }
 
+void SequencerRow::setRolls (const std::vector<StepData>& rollData)
+{
+    for (int step = 0; step < getNumSteps(); ++step)
+    {
+        removeRoll (step);
+
+        if (isOn (step) && step < (int) rollData.size() && rollData[(size_t) step].hasRoll())
+        {
+            stepData[(size_t) step] = rollData[(size_t) step];
+            stepData[(size_t) step].active = true;
+        }
+    }
+}
+
 int SequencerRow::tile (const RhythmicPattern& pattern)
 {
     reset();

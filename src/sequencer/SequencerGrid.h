@@ -36,6 +36,9 @@ struct SequencerRow : PatternRow
     /** Sets the cells from `firstStep` on, as far as both reach. A roll stays where its cell stays on. */
     void overwrite (const StepRow& newSteps, int firstStep = 0);
 
+    /** Gives the hits these rolls, and none to those that have none here. */
+    void setRolls (const std::vector<StepData>& rollData);
+
     /** Repeats the pattern and its rolls over the whole row. Returns the number of rolls. */
     int tile (const RhythmicPattern& pattern);
 

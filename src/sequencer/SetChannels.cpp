@@ -92,11 +92,11 @@ std::vector<SetChannel> listChannels (const PatternSet& set)
 
     for (const auto& [category, pattern] : set.basePatterns)
         if (! pattern.steps.empty())
-            channels.push_back ({ getChannelName (category), category, false, pattern.steps });
+            channels.push_back ({ getChannelName (category), category, false, pattern.steps, pattern.rollData });
 
     for (const auto& [name, subcategory] : set.subcategoryPatterns)
         if (! subcategory.pattern.steps.empty())
-            channels.push_back ({ name, rowCategoryOf (subcategory, name), true, subcategory.pattern.steps });
+            channels.push_back ({ name, rowCategoryOf (subcategory, name), true, subcategory.pattern.steps, subcategory.pattern.rollData });
 
     return channels;
 }
@@ -172,10 +172,7 @@ std::vector<int> writeSet (const PatternSet& set, SequencerGrid& grid)
         for (const auto row : channel.rows)
         {
             grid[row].overwrite (channel.steps);
-
-            for (int step = 0; step < grid.numSteps; ++step)
-                grid[row].removeRoll (step);
-
+            grid[row].setRolls (channel.rollData);
             writtenRows.push_back (row);
 
             if (channel.isSubcategory)

@@ -13,7 +13,8 @@ struct SetChannel
     DrumCategory category; ///< Of a row that is made for it.
     bool isSubcategory;
     StepRow steps;
-    std::vector<int> rows; ///< Empty when none suits.
+    std::vector<StepData> rollData; ///< Only of the user's own sets.
+    std::vector<int> rows;          ///< Empty when none suits.
 };
 
 /** Shares the rows out among the channels that have steps; no row gets two.

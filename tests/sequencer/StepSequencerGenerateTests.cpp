@@ -1,5 +1,6 @@
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
+#include "sequencer/library/PatternLibraryContents.h"
 #include "sequencer/SetChannels.h"
 #include "support/FullDisk.h"
 #include "support/MessageLoop.h"
@@ -114,6 +115,19 @@ struct StepSequencerGenerateTests : juce::UnitTest
 
     void testLearning()
     {
+        beginTest ("a learned row comes back from the library with its rolls, and without those of the row before it");
+        SequencerFixture learned, applied;
+        StepData roll;
+        roll.rollCount = 3;
+        learned.setRowText (2, "x.x.");
+        learned.applyRollToCell (2, 2, roll);
+        learned.learnCurrentRowPattern();
+        applied.setRowText (2, "x...");
+        applied.applyRollToCell (2, 0, roll);
+        applied.applyPatternSet (PatternLibraryContents::assembleSets ("custom", UserPatternDatabase::getInstance(), {}).at (0));
+        expect (applied.getStepData (2, 2).rollCount == 3 && ! applied.getStepData (2, 0).hasRoll());
+        emptyStores();
+
         beginTest ("a learned row is generated again, and a locked row is left alone");
         SequencerFixture editor;
         const juce::String kick ("x..x....x......."), snare ("....x...........");
