@@ -128,8 +128,11 @@ void SModePage::applyTypedBpm()
 {
     const auto typed = bpmEditor.getText().getDoubleValue();
 
+    // After a lock the grid may have another tempo than the field shows.
+    const auto present = model != nullptr && ! tempo.isTransposing() ? model->bpm : tempo.bpm;
+
     // The field also reports when it loses the focus, with nothing typed or after Return.
-    const auto isNew = bpmEditor.getText() != describeTempo (tempo.bpm) && typed != tempo.bpm;
+    const auto isNew = bpmEditor.getText() != describeTempo (tempo.bpm) && typed != present;
 
     if (isNew && smode::slowestBpm <= typed && typed <= smode::fastestBpm)
         applyBpm (typed);

@@ -283,6 +283,13 @@ struct SModePageTests : juce::UnitTest
         f.click ("Undo");
         expect (f.bpmField().getText() == "113.30" && f.model.bpm == 120.0);
 
+        beginTest ("and the grid takes it only when it is entered again");
+        f.bpmField().onFocusLost();
+        expectEquals (f.model.bpm, 120.0);
+        f.bpmField().setText ("113.3", false);
+        f.bpmField().onReturnKey();
+        expectEquals (f.model.bpm, 113.3);
+
         f.loadSong (f.beat, 90.0);
         expect (f.stemLane (0).tempoBpm == 90.0 && f.button ("LOCK").isVisible());
     }
