@@ -316,6 +316,9 @@ void InitialPage::paintOverChildren (juce::Graphics& g)
 void InitialPage::visibilityChanged()
 {
     startTimerHz (isVisible() ? framesPerSecond : 0);
+
+    if (! isVisible())
+        juce::PopupMenu::dismissAllActiveMenus(); // a file chosen there would take the place of the result that now shows
 }
 
 void InitialPage::timerCallback()
