@@ -18,8 +18,7 @@ constexpr juce::uint32 colourCandidates[] = { 0xffff69b4, 0xff9370db, 0xff20b2aa
 /** Values that name no category read as percussion. */
 DrumCategory baseCategoryFrom (int storedValue)
 {
-    const auto isKnown = storedValue >= (int) DrumCategory::Kick && storedValue <= (int) DrumCategory::Discard;
-    return isKnown ? (DrumCategory) storedValue : DrumCategory::Perc;
+    return DrumMapping::isCategory (storedValue) ? (DrumCategory) storedValue : DrumCategory::Perc;
 }
 
 template <class List, class Predicate>

@@ -77,6 +77,11 @@ namespace
     }
 } // namespace
 
+bool DrumMapping::isCategory (int value) noexcept
+{
+    return juce::isPositiveAndBelow (value, std::size (categoryRows));
+}
+
 const char* DrumMapping::getCategoryName (DrumCategory category) noexcept
 {
     return rowOf (category).name;

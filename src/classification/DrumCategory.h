@@ -25,6 +25,9 @@ enum class DrumCategory
 /** The texts and colours of the categories. Values outside the enumeration have the texts of Unknown. */
 namespace DrumMapping
 {
+    /** For the numbers that files store. */
+    bool isCategory (int value) noexcept;
+
     /** What a user may choose from, in the order of buttons and menus. */
     inline constexpr DrumCategory userFacingCategories[] = { DrumCategory::Kick, DrumCategory::Snare,  DrumCategory::HiHat,
                                                              DrumCategory::Tom,  DrumCategory::Cymbal, DrumCategory::Perc,

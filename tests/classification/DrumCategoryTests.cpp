@@ -28,6 +28,7 @@ struct DrumCategoryTests : juce::UnitTest
         beginTest ("values that a damaged file may hold have a look");
         for (int value : { -1, 13 })
         {
+            expect (! isCategory (value));
             expectEquals (juce::String (getCategoryName ((DrumCategory) value)), juce::String ("Unknown"));
             expect (getCategoryColour ((DrumCategory) value) == juce::Colours::white);
             expectEquals (juce::String (getSuggestedCategoryName ((SuggestedCategory) value)), juce::String ("???"));

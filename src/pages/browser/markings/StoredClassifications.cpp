@@ -60,7 +60,7 @@ std::optional<DrumCategory> takeCategory (juce::String& entry)
     const auto field = takeLastField (entry);
     const auto number = field.getIntValue();
 
-    if (field != juce::String (number) || ! juce::isPositiveAndNotGreaterThan (number, (int) DrumCategory::Discard))
+    if (field != juce::String (number) || ! DrumMapping::isCategory (number))
         return {};
 
     return (DrumCategory) number;
