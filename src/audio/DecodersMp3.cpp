@@ -14,6 +14,7 @@ namespace
 constexpr int blockFrames = 4096;
 constexpr int inputBufferBytes = 32768; // the library asks for a few bytes at a time
 constexpr int framesBeforeSeek = 16;    // a frame's data may begin 511 bytes early, which is many frames of a quiet passage
+constexpr float loudestSound = 3.0f;    // of music clipped and coded as badly as can be; damaged frames reach nine times full scale
 
 class Mp3Reader final : public juce::AudioFormatReader
 {
@@ -49,7 +50,9 @@ public:
         {
             const auto count = juce::jmin (blockFrames, numFrames - done);
             const auto numDecoded = isInPlace ? decode (count) : 0;
-            std::fill (block.begin() + numDecoded * (int) numChannels, block.end(), 0.0f);
+            const auto end = block.begin() + numDecoded * (int) numChannels;
+            const auto isDamaged = std::any_of (block.begin(), end, [] (float sample) { return std::abs (sample) > loudestSound; });
+            std::fill (isDamaged ? block.begin() : end, block.end(), 0.0f);
 
             ReadHelper<juce::AudioData::Float32, juce::AudioData::Float32, juce::AudioData::NativeEndian>::read (
                 channels, offset + done, numWanted, block.data(), (int) numChannels, count);
@@ -115,20 +118,33 @@ private:
     std::vector<float> block; // interleaved
 };
 
-/** Whether a bare AAC stream or an MPEG-4 file begins here, as downloads often do under this name. */
-bool isAac (juce::InputStream& stream)
+/** Whether another format begins here, perhaps behind a tag, as downloads and renamed files often do under this name. */
+bool isOtherFormat (juce::InputStream& stream)
 {
-    std::array<juce::uint8, 8> start {};
-    stream.setPosition (0);
-    stream.read (start.data(), (int) start.size());
-    return std::memcmp (start.data() + 4, "ftyp", 4) == 0 || (start[0] == 0xff && (start[1] & 0xf6) == 0xf0);
+    std::array<juce::uint8, 10> start {};
+
+    const auto readFrom = [&] (juce::int64 position)
+    {
+        start = {};
+        stream.setPosition (position);
+        stream.read (start.data(), (int) start.size());
+    };
+
+    const auto hasName = [&start] (const char* name, int offset = 0) { return std::memcmp (start.data() + offset, name, std::strlen (name)) == 0; };
+    readFrom (0);
+
+    if (hasName ("ID3"))
+        readFrom (10 + (start[6] << 21 | start[7] << 14 | start[8] << 7 | start[9]));
+
+    const auto isAac = hasName ("ftyp", 4) || (start[0] == 0xff && (start[1] & 0xf6) == 0xf0);
+    return isAac || hasName ("fLaC") || hasName ("OggS") || hasName ("caff") || hasName ("FORM") || hasName ("riff") || hasName (".snd");
 }
 
 } // namespace
 
 Reader openMp3 (juce::InputStream& stream)
 {
-    if (isAac (stream)) // the library would find frames in it, too, and decode noise
+    if (isOtherFormat (stream)) // the library would find frames in it, too, and decode noise
         return {};
 
     stream.setPosition (0);

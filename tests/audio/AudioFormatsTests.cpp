@@ -107,7 +107,7 @@ struct AudioFormatsTests : juce::UnitTest
             }
         }
 
-        beginTest ("a damaged or odd file has the length of what it holds, or is refused");
+        beginTest ("a damaged or odd file has the length of what it holds and no burst of noise, or is refused");
         {
             constexpr int refused = -1;
             const auto wavHeader = wav.find ("data") + 8;
@@ -147,7 +147,9 @@ struct AudioFormatsTests : juce::UnitTest
                      { "stereo, then mono.flac", flac + encodeSine (juce::FlacAudioFormat(), 16, 1), numFrames },
                      { "variable rate.mp3", variableRateMp3 (100), 100 * 1152 },
                      { "an MPEG-4 file.mp3", "\0\0\0\x18" "ftypM4A "s + mp3, refused },
+                     { "a FLAC file behind a tag.mp3", "ID3\3\0\0\0\0\0\0" "fLaC"s + mp3, refused },
                      { "picture at the end.mp3", variableRateMp3 (100) + Bytes (5000, 'x'), 100 * 1152 },
+                     { "highest gain in the middle.mp3", patched (mp3, "", 1962, "\x7f"), numFrames },
 #endif
                      { "text.mp3", Bytes (5000, 'x'), refused },
                  })
@@ -158,6 +160,7 @@ struct AudioFormatsTests : juce::UnitTest
 
                 const auto audio = readWholeFile (file);
                 expectEquals (audio ? audio->buffer.getNumSamples() : 0, juce::jmax (0, length), fileName);
+                expect (! audio || audio->buffer.getMagnitude (0, audio->buffer.getNumSamples()) < 1.0f, fileName);
 
                 // As a thumbnail opens it: by its content.
                 const std::unique_ptr<juce::AudioFormatReader> byContent (manager.createReaderFor (file.createInputStream()));
