@@ -92,8 +92,14 @@ void SModePage::autoSegmentByDivision (double beatsPerSegment)
     setModelTempo (gridBpm);
     pushUndo ("Auto-segment");
 
+    // The user moves the grid to where the cuts shall begin. Before the song's own first bar line nothing may be lost.
+    const auto isMoved = stemLanes.isGridMoved (0);
+
     for (int i = 0; i < numStems(); ++i)
-        replaceSegments (*model, i, grid.cut (model->getStem (i)->audio->getNumSamples()));
+    {
+        const auto numFrames = model->getStem (i)->audio->getNumSamples();
+        replaceSegments (*model, i, isMoved ? grid.cut (numFrames) : grid.cutWithLeadIn (numFrames));
+    }
 
     logDone ("Auto-segment: " + juce::String (beatsPerSegment) + " beats/seg at " + juce::String (gridBpm, 1) + " BPM");
     showGridTempo (gridBpm);

@@ -46,15 +46,19 @@ void SModePage::runBpmDetectionOnDrumStem()
     if (AppAccess::bus() == nullptr)
         return;
 
-    stemAnalysis.findTempo (*model, stemIndex, [this] (const std::optional<double>& found)
-                            {
-                                if (! found)
-                                    return;
+    stemAnalysis.findGrid (*model, stemIndex, [this] (const std::optional<smode::SongGrid>& found)
+                           {
+                               if (! found)
+                                   return;
 
-                                const auto detected = smode::tempoOrDefault (*found);
-                                logDone ("BPM detected: " + juce::String (detected, 2));
-                                adoptSongTempo (detected);
-                            });
+                               const auto detected = smode::tempoOrDefault (found->bpm);
+                               logDone ("BPM detected: " + juce::String (detected, 2));
+
+                               if (! tempo.isTransposing())
+                                   stemLanes.beginGridsAt (found->firstBarSeconds);
+
+                               adoptSongTempo (detected);
+                           });
 }
 
 /** The song has had this tempo all along, so no undo takes it away: not that of an edit made while it was detected either.

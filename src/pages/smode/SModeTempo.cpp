@@ -1,6 +1,7 @@
 #include "pages/smode/SModeTempo.h"
 
 #include "analysis/BeatAnalysisService.h"
+#include "analysis/GridFit.h"
 
 namespace kv5::smode
 {
@@ -30,12 +31,14 @@ int findDrumStem (const SModeSegmentModel& model)
     return model.getStem (usualDrumStem) != nullptr ? usualDrumStem : 0;
 }
 
-double detectTempo (const juce::AudioBuffer<float>& audio, double sampleRate)
+SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate)
 {
     EventBus ownBus;
     BeatAnalysisService analysis (ownBus);
     analysis.initialise();
-    return analysis.detectBPM (audio, sampleRate).bpm;
+
+    const auto grid = fitGrid (analysis.detectBPM (drums, sampleRate), drums, sampleRate).grid;
+    return grid.bpmResult.isPlaceholder() ? SongGrid() : SongGrid { grid.bpmResult.bpm, grid.downbeatTime };
 }
 
 int semitonesForSpeed (double ratio) noexcept

@@ -22,8 +22,15 @@ struct PageTempo
 /** The stem to take the tempo from: the first one named for drums, else the one where a separation puts them. */
 int findDrumStem (const SModeSegmentModel& model);
 
-/** 0 when there is none. Loads the beat model and takes seconds: for workers. */
-double detectTempo (const juce::AudioBuffer<float>& audio, double sampleRate);
+/** Where the beats of a song lie. */
+struct SongGrid
+{
+    double bpm = 0.0;             ///< 0 when there is none.
+    double firstBarSeconds = 0.0; ///< May lie a little below 0 where the song was cut on a bar line.
+};
+
+/** What the drums tell. Loads the beat model and takes seconds: for workers. */
+SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate);
 
 /** The nearest interval to playing that many times as fast. */
 int semitonesForSpeed (double ratio) noexcept;

@@ -9,11 +9,13 @@ namespace
 {
     constexpr double latestOffsetSeconds = 600.0;
     constexpr double longestSegmentFrames = 1.0e15;
+    constexpr double longestGapSeconds = 0.05; // that encoders leave before a song
 } // namespace
 
 CuttingGrid::CuttingGrid (double beatsPerSegment, double bpm, double offsetSeconds, double sampleRate)
     : segmentFrames ((juce::int64) std::min (beatsPerSegment * 60.0 * sampleRate / bpm, longestSegmentFrames)),
-      offsetFrames ((juce::int64) (std::min (offsetSeconds, latestOffsetSeconds) * sampleRate))
+      offsetFrames ((juce::int64) (std::min (offsetSeconds, latestOffsetSeconds) * sampleRate)),
+      longestGapFrames ((juce::int64) (longestGapSeconds * sampleRate))
 {
     if (offsetFrames < 0 && isUsable())
         offsetFrames = (offsetFrames % segmentFrames + segmentFrames) % segmentFrames;
@@ -41,7 +43,7 @@ Cuts CuttingGrid::cutWithLeadIn (int numFrames) const
 {
     auto cuts = cut (numFrames);
 
-    if (0 < offsetFrames && offsetFrames < numFrames)
+    if (longestGapFrames < offsetFrames && offsetFrames < numFrames)
         cuts.emplace (cuts.begin(), 0, (int) offsetFrames);
 
     return cuts;

@@ -19,10 +19,10 @@ struct CuttingGrid
     /** What is left at the end counts when it is more than a quarter of a segment. */
     Cuts cut (int numFrames) const;
 
-    /** The same, after a segment of what lies before the offset. */
+    /** The same, after a segment of what lies before the offset, unless that is only the gap before an encoded song. */
     Cuts cutWithLeadIn (int numFrames) const;
 
-    juce::int64 segmentFrames, offsetFrames;
+    juce::int64 segmentFrames, offsetFrames, longestGapFrames;
 };
 
 /** From onset to onset, covering all of the audio. Slow: for workers. */

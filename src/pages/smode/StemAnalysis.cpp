@@ -1,6 +1,5 @@
 #include "pages/smode/StemAnalysis.h"
 
-#include "pages/smode/SModeTempo.h"
 #include "pages/smode/SegmentAudio.h"
 
 namespace kv5::smode
@@ -55,10 +54,10 @@ void StemAnalysis::findAudible (const SModeSegmentModel& model, const std::vecto
                             }, std::move (answer));
 }
 
-void StemAnalysis::findTempo (const SModeSegmentModel& model, int stemIndex, Answer<double> answer)
+void StemAnalysis::findGrid (const SModeSegmentModel& model, int stemIndex, Answer<SongGrid> answer)
 {
-    analyse<double> (tempoWorker, [audio = model.getStem (stemIndex)->audio, sampleRate = sampleRateOf (model)] (const Worker::Job&)
-                     { return detectTempo (*audio, sampleRate); }, std::move (answer));
+    analyse<SongGrid> (tempoWorker, [audio = model.getStem (stemIndex)->audio, sampleRate = sampleRateOf (model)] (const Worker::Job&)
+                       { return detectGrid (*audio, sampleRate); }, std::move (answer));
 }
 
 void StemAnalysis::forgetStems()

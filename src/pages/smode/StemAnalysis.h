@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/Worker.h"
-#include "model/SModeSegmentModel.h"
+#include "pages/smode/SModeTempo.h"
 #include "pages/smode/SegmentCutting.h"
 
 #include <optional>
@@ -29,8 +29,8 @@ public:
     /** The segments of these stems that are loud enough to get a note. */
     void findAudible (const SModeSegmentModel&, const std::vector<int>& stemIndices, Answer<SegmentPlaces>);
 
-    /** 0 when there is none. This answer doesn't come once the stems have gone. */
-    void findTempo (const SModeSegmentModel&, int stemIndex, Answer<double>);
+    /** From the drums in this stem. This answer doesn't come once the stems have gone. */
+    void findGrid (const SModeSegmentModel&, int stemIndex, Answer<SongGrid>);
 
     void forgetStems();
 

@@ -26,6 +26,7 @@ void StemLanes::rebuild (SModeSegmentModel& segments, const std::function<void (
 
     removedStems.clear();
     focusedStem = -1;
+    songOffsetSeconds = 0.0;
 
     for (int i = 0; i < (int) segments.stems.size(); ++i)
     {
@@ -140,6 +141,16 @@ double StemLanes::gridOffsetOf (int stemIndex) const
 {
     const auto* lane = find (stemIndex);
     return lane != nullptr ? lane->gridOffsetSeconds : 0.0;
+}
+
+void StemLanes::beginGridsAt (double firstBarSeconds)
+{
+    for (auto& lane : lanes)
+        if (! isGridMoved (lane->stemIndex))
+            lane->gridOffsetSeconds = firstBarSeconds;
+
+    songOffsetSeconds = firstBarSeconds;
+    repaint();
 }
 
 //==============================================================================

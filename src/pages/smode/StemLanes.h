@@ -35,6 +35,10 @@ public:
     void copyGridOffsetToLinkedLanes (int stemIndex, double offsetSeconds);
     double gridOffsetOf (int stemIndex) const;
 
+    /** Lays the grids on the song's first bar line, but for those that the user has moved. */
+    void beginGridsAt (double firstBarSeconds);
+    bool isGridMoved (int stemIndex) const { return gridOffsetOf (stemIndex) != songOffsetSeconds; }
+
     /** Below 0 all are bright again. */
     void highlightStem (int stemIndex);
 
@@ -61,6 +65,7 @@ private:
     int focusedStem = -1;
     juce::Rectangle<int> rulerBounds;
     double playheadSeconds = 0.0;
+    double songOffsetSeconds = 0.0; ///< Of grids that nobody has moved.
 };
 
 } // namespace kv5::smode

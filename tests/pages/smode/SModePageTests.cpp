@@ -314,13 +314,23 @@ struct SModePageTests : juce::UnitTest
         expect (pumpMessagesUntil ([&] { return f.model.bpm > 0.0; }, 120000));
         f.click ("Undo");
         expect (f.lanes().size() == 1 && ! f.button ("Undo").isEnabled(), "the tempo is no undo point, and no undo takes it away");
-        expectWithinAbsoluteError (f.stemLane (0).tempoBpm, 128.0, 1.0);
+        expectEquals (f.stemLane (0).tempoBpm, 128.0);
 
-        beginTest ("a tempo that was typed meanwhile comes back by undo");
+        beginTest ("it cuts on the beats, from the first to the last, and what comes before them too");
+        f.click ("Auto: Beat");
+        const auto& cuts = f.segments (2);
+        expect (cuts.size() == 44 && cuts[0].startSample == 0);
+
+        for (const auto beat : { 0, 42 })
+            expectWithinAbsoluteError ((double) cuts.at ((size_t) beat + 1).startSample / signals::sampleRate, 0.1 + 0.46875 * beat, 0.003);
+
+        beginTest ("a tempo that was typed meanwhile comes back by undo, and a grid that was moved stays");
         detectInBeats();
+        f.stemLane (0).gridOffsetSeconds = 0.3;
         f.bpmField().setText ("90", false);
         f.bpmField().onReturnKey();
         expect (pumpMessagesUntil ([&] { return f.model.bpm != 90.0; }, 120000));
+        expect (f.stemLane (0).gridOffsetSeconds == 0.3 && f.stemLane (1).gridOffsetSeconds < 0.1);
         f.click ("Undo");
         expectEquals (f.model.bpm, 90.0);
         f.click ("Undo");
