@@ -26,11 +26,6 @@ constexpr juce::Range<double> usualCutSeconds (shortestBarSeconds, 11.0);
 constexpr double threeBarsTolerance = 0.1;  // in bars
 constexpr double singleHitRepetition = 0.3; // what its decay repeats of itself
 
-double foldIntoDrumsOctave (double bpm)
-{
-    return bpm / std::exp2 (std::floor (std::log2 (bpm / slowestDrumsBpm)));
-}
-
 /** The detectors may take three or five sixteenths for a beat, or hear none. But what comes again is the bar, so a tempo
     whose bars do that clearly better is the right one.
 */
@@ -165,6 +160,11 @@ TempoFinding fitGrid (BPMResult detected, const juce::AudioBuffer<float>& audio,
     grid.loops = takeOdfLoops (odf, grid);
     grid.recalculateBeats();
     return finding;
+}
+
+double foldIntoDrumsOctave (double bpm) noexcept
+{
+    return bpm / std::exp2 (std::floor (std::log2 (bpm / slowestDrumsBpm)));
 }
 
 double wrapIntoFirstBar (const BeatGridInfo& grid, double barLine)

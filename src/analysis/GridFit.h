@@ -34,6 +34,9 @@ struct TempoFinding
 */
 TempoFinding fitGrid (BPMResult detected, const juce::AudioBuffer<float>& audio, double sampleRate);
 
+/** Halves or doubles a tempo until drums play at it. */
+double foldIntoDrumsOctave (double bpm) noexcept;
+
 inline double getBeatSeconds (const BeatGridInfo& grid) { return 60.0 / grid.bpmResult.bpm; }
 inline double getBarSeconds (const BeatGridInfo& grid) { return grid.beatsPerBar * getBeatSeconds (grid); }
 

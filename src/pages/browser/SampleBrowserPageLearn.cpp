@@ -1,6 +1,7 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/ErrorText.h"
 #include "audio/AudioFileIO.h"
+#include "patterns/LoopMeasures.h"
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
 #include "sequencer/learn/PatternPreviewDialog.h"
@@ -12,12 +13,12 @@ namespace kv5
 /** A loop as the learn dialog needs it, or the reason why not. */
 struct SampleBrowserPage::AnalysedLoop
 {
-    AnalysedLoop (const juce::File& file, float knownBpm, const std::function<bool()>& shouldStop)
+    AnalysedLoop (const juce::File& file, const juce::String& name, float sequencerBpm, const std::function<bool()>& shouldStop)
     {
         try
         {
             if (auto loaded = readWholeFile (file, shouldStop))
-                analyse (std::move (*loaded), knownBpm, shouldStop);
+                analyse (std::move (*loaded), name, sequencerBpm, shouldStop);
             else
                 extraction.errorMessage = "The file could not be read.";
         }
@@ -27,11 +28,14 @@ struct SampleBrowserPage::AnalysedLoop
         }
     }
 
-    void analyse (LoadedAudio loaded, float knownBpm, const std::function<bool()>& shouldStop)
+    void analyse (LoadedAudio loaded, const juce::String& name, float sequencerBpm, const std::function<bool()>& shouldStop)
     {
+        // The dialog shows the tempo that a name states, so the bars have to be counted by that one too.
+        const auto named = timing::findBpmInName (name);
+
         MultiBandPatternExtractor::Config config;
         config.leadInWithSilence = true;
-        config.knownBPM = knownBpm;
+        config.knownBPM = named ? named->bpm : timing::findBpmOfLength (loops::durationSeconds (loaded.buffer, loaded.sampleRate), sequencerBpm);
         config.shouldStop = shouldStop;
         extraction = MultiBandPatternExtractor().extract (loaded.buffer, loaded.sampleRate, config);
 
@@ -58,13 +62,11 @@ static juce::StringArray withShippedGenres (juce::StringArray genres)
 
 void SampleBrowserPage::learnFrom (const juce::File& file, bool appliesToSequencer)
 {
-    // The dialog shows the tempo that a name states, so the bars have to be counted by that one too.
-    const auto named = timing::findBpmInName (file.getFileNameWithoutExtension());
-    const auto knownBpm = named ? named->bpm : (float) stepSequencer_->getTempo();
+    const auto sequencerBpm = (float) stepSequencer_->getTempo();
 
-    learnWorker_.replace ([this, source = shownVersionOf (file), file, knownBpm, appliesToSequencer] (const Worker::Job& job)
+    learnWorker_.replace ([this, source = shownVersionOf (file), file, sequencerBpm, appliesToSequencer] (const Worker::Job& job)
                           {
-                              const auto loop = std::make_shared<AnalysedLoop> (source, knownBpm, job.stopCheck());
+                              const auto loop = std::make_shared<AnalysedLoop> (source, file.getFileNameWithoutExtension(), sequencerBpm, job.stopCheck());
                               job.post ([this, loop, file, appliesToSequencer] { offerToLearn (*loop, file, appliesToSequencer); });
                           });
 }

@@ -1,5 +1,8 @@
 #include "sequencer/learn/LoopTiming.h"
 
+#include "analysis/GridFit.h"
+#include "patterns/LoopMeasures.h"
+
 #include <regex>
 
 namespace kv5::timing
@@ -19,6 +22,14 @@ std::optional<NamedTempo> findBpmInName (const juce::String& name)
                 return NamedTempo { bpm, match.str() };
 
     return std::nullopt;
+}
+
+float findBpmOfLength (float seconds, float supposedBpm) noexcept
+{
+    constexpr auto tolerance = 0.01f, shortestLoopSeconds = 1.0f;
+    const auto bars = loops::exactBars (seconds, supposedBpm);
+    const auto isWhole = std::abs (bars - std::round (bars)) <= tolerance * bars;
+    return isWhole || seconds < shortestLoopSeconds ? supposedBpm : (float) foldIntoDrumsOctave (240.0 / seconds);
 }
 
 Hits movedToAttacks (Hits hits, double sampleRate)

@@ -23,6 +23,11 @@ struct NamedTempo
 /** The first number before "bpm" if it is usable, else the first one after it. It may have a fraction: "139.6bpm". */
 std::optional<NamedTempo> findBpmInName (const juce::String& name);
 
+/** For a loop whose name states no tempo: the supposed one, unless the loop has no whole bars at it; then that of a loop
+    of one, two, four or eight bars. The length of a single hit tells nothing.
+*/
+float findBpmOfLength (float seconds, float supposedBpm) noexcept;
+
 /** The extractor gives a hit the time at which its frame begins; the attack lies in the middle of that frame. */
 Hits movedToAttacks (Hits hits, double sampleRate);
 

@@ -43,6 +43,9 @@ struct SampleBrowserLearnTests : juce::UnitTest
         auto& sequencer = *f.page->stepSequencer_;
         const auto loop = f.addSample ("Funk_96.5bpm.wav", DrumLoopGenerator (1).make (96.5, 5.0));
 
+        beginTest ("a loop whose name states no tempo opens on its own bars, whatever the sequencer's tempo is");
+        expectEquals (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("Funk.wav", DrumLoopGenerator (1).make (90.0, 16.0 / 3.0))).getTranscription().gridSize, 32);
+
         beginTest ("a loop opens on the bars of the tempo in its name, and is heard until it is stopped");
         auto& dialog = open (f, "sample_browser.learn_pattern_from_audio", loop);
         expectEquals (dialog.getTranscription().gridSize, 32);

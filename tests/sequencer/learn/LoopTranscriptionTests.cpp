@@ -44,6 +44,10 @@ struct LoopTranscriptionTests : juce::UnitTest
                                          { "LOOP_002_4bar_139.6bpm", 139.6 }, { "slice_007_97.125bpm", 97.125 }, { "bpm 87.5", 87.5 }, { "Funk.02.120bpm", 120 } })
             expectEquals (timing::findBpmInName (name).value_or (timing::NamedTempo {}).bpm, (float) bpm, name);
 
+        beginTest ("a loop keeps the supposed tempo where that gives whole bars, also three, else its length tells");
+        for (const auto& [seconds, bpm] : { std::pair { 4.01, 120.0 }, { 6.0, 120.0 }, { 16.0 / 3.0, 90.0 }, { 5.5172, 174.0 }, { 1.7143, 140.0 }, { 0.4, 120.0 } })
+            expectWithinAbsoluteError (timing::findBpmOfLength ((float) seconds, 120.0f), (float) bpm, 0.01f);
+
         beginTest ("sixteenths are straight, triplets swing, and quarters could be either");
         for (const auto& [numHits, binary, triplet, swing] : { std::tuple { 16, 100.0f, 25.0f, 50 }, { 12, 33.3f, 100.0f, 66 }, { 4, 100.0f, 100.0f, 55 }, { 0, 0.0f, 0.0f, 55 } })
         {
