@@ -122,7 +122,7 @@ std::pair<int, int> PatternSource::getPatternCounts (const std::string& genre, D
 
 RhythmicPattern PatternSource::toRhythmicPattern (const UserPattern& pattern)
 {
-    return { pattern, 1.0f, pattern.name.toStdString() };
+    return { pattern, 1.0f, pattern.name.toStdString(), pattern.getStepsPerBar() };
 }
 
 } // namespace kv5

@@ -56,6 +56,7 @@ RhythmicPattern readPlainPattern (const juce::var& json)
     RhythmicPattern pattern;
     pattern.steps = bytesFromJson (json["steps"]);
     pattern.gridType = clampToInt (json["gridType"]);
+    pattern.stepsPerBar = pattern.gridType;
     pattern.confidence = json["confidence"];
     return pattern;
 }

@@ -48,6 +48,9 @@ enum class GridType : int
 /** Sixteenths for a count that is no grid. */
 GridType gridTypeFromStepCount (int numSteps) noexcept;
 
+/** Sixteen where it is not known, or a file has given a number that is no grid. */
+constexpr int validStepsPerBar (int number) noexcept { return number >= 1 && number <= 192 ? number : 16; }
+
 /** What a sequencer row plays. PatternLibrary converts it to and from names and categories. */
 enum class PatternRole
 {
@@ -94,7 +97,8 @@ struct StoredRow
 struct RhythmicPattern : StoredRow
 {
     float confidence = 0.0f;
-    std::string name; ///< UTF-8.
+    std::string name;    ///< UTF-8.
+    int stepsPerBar = 0; ///< Its speed, which the grid type of a learned row doesn't tell; 0 when it is not known.
 };
 
 } // namespace kv5

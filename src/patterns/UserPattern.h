@@ -26,6 +26,9 @@ struct UserPattern : StoredRow
     juce::Time lastUsed = createdAt;
     int useCount = 0;
 
+    /** 0 when it is not known. The grid type says nothing: that goes by the length. */
+    int getStepsPerBar() const noexcept { return numBars > 0 ? (int) steps.size() / numBars : 0; }
+
     /** The categories after Other are written as Other. What says nothing is left out, such as rolls where no step has one. */
     juce::var toJson() const;
 

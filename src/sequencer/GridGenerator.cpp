@@ -100,7 +100,7 @@ bool GridGenerator::generateRow (SequencerGrid& grid, int index, DrumCategory ca
         return false;
     }
 
-    const auto numRolls = row.tile (pattern);
+    const auto numRolls = row.tile (pattern, grid.bars);
     logLine ("    Applied pattern: " + juce::String (pattern.name) + " (scaled " + juce::String (pattern.steps.size()) + " -> " + juce::String (grid.numSteps)
              + " steps)" + describeRolls (numRolls));
     return true;

@@ -48,8 +48,7 @@ struct PatternSet
     std::map<DrumCategory, RhythmicPattern> basePatterns;
     std::map<juce::String, SubcategoryPattern> subcategoryPatterns;
 
-    /** Sixteen where a file has given a number that is no grid. */
-    int getStepsPerBar() const noexcept { return gridSize >= 1 && gridSize <= 192 ? gridSize : 16; }
+    int getStepsPerBar() const noexcept { return validStepsPerBar (gridSize); }
 
     /** The length of the first row that has steps, base patterns first; 16 when none has. */
     int getStepCount() const noexcept

@@ -87,8 +87,12 @@ void SequencerRow::setRolls (const std::vector<StepData>& rollData)
     }
 }
 
-int SequencerRow::tile (const RhythmicPattern& pattern)
+int SequencerRow::tile (const RhythmicPattern& pattern, int numBars)
 {
+    // Written on the pattern's own grid. One that doesn't know it is in sixteenths, unless it fills a bar of this grid.
+    const auto numSteps = getNumSteps();
+    const auto isOfThisGrid = pattern.stepsPerBar == 0 && (int) pattern.steps.size() == numSteps / numBars;
+    resize (isOfThisGrid ? numSteps : numBars * validStepsPerBar (pattern.stepsPerBar));
     reset();
     auto numRolls = 0;
 
@@ -110,6 +114,7 @@ int SequencerRow::tile (const RhythmicPattern& pattern)
         }
     }
 
+    resample (numSteps);
     return numRolls;
 }
 

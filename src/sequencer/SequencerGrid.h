@@ -39,8 +39,8 @@ struct SequencerRow : PatternRow
     /** Gives the hits these rolls, and none to those that have none here. */
     void setRolls (const std::vector<StepData>& rollData);
 
-    /** Repeats the pattern and its rolls over the whole row. Returns the number of rolls. */
-    int tile (const RhythmicPattern& pattern);
+    /** Repeats the pattern and its rolls, at its own speed, over the row's bars. Returns the number of rolls. */
+    int tile (const RhythmicPattern& pattern, int numBars);
 
     /** Keeps every hit at its place in time, as near as the new number of steps allows. */
     void resample (int numSteps);

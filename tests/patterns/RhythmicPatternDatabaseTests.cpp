@@ -39,7 +39,7 @@ struct RhythmicPatternDatabaseTests : juce::UnitTest
                 { "name": "dense", "steps": [1, 0], "rollData": [ { "rollStyle": 2 } ] },
                 { "name": "sparse", "steps": [1, 0, 0, 0, 0, 0, 0, 0] },
                 { "name": "syncopated", "steps": [1, 1, 1, 0, 0, 0, 0, 0, 0, 0] },
-                { "name": "foundation", "steps": [1, 0, 0, 0], "gridType": 16 } ] },
+                { "name": "foundation", "steps": [1, 0, 0, 0], "gridType": 12 } ] },
             "snare": { "patterns": [ { "name": "roll", "steps": [1] } ] },
             "tom": [], "clap": { "patterns": [ { "steps": [1] } ] } } } })")));
 
@@ -52,6 +52,7 @@ struct RhythmicPatternDatabaseTests : juce::UnitTest
             expect (kicks.at (type).name == rhythmicTypeToString ((RhythmicType) type)
                     && pick ("house", DrumCategory::Kick, (RhythmicType) type, 0).name == kicks[type].name);
 
+        expect (kicks[0].stepsPerBar == 12);
         expect (kicks[3].rollData.at (0).rollStyle == RollStyle::Triplet && kicks[3].rollData[0].rollCount == 0);
 
         beginTest ("a pick falls back to the foundation, then to another grid, and never to another genre");

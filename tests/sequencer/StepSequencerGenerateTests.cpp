@@ -1,3 +1,4 @@
+#include "patterns/PatternSource.h"
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
 #include "sequencer/library/PatternLibraryContents.h"
@@ -44,14 +45,38 @@ struct StepSequencerGenerateTests : juce::UnitTest
     {
         beginTest ("a pattern repeats over a longer row with its rolls");
         auto pattern = makePattern ("x.x");
+        pattern.stepsPerBar = 8;
         pattern.rollData.resize (3);
         pattern.rollData[1].rollCount = pattern.rollData[2].rollCount = 3;
 
         SequencerRow row (8, "Kick");
         row.stepData[0].velocity = 0.2f;
-        expectEquals (row.tile (pattern), 2);
+        expectEquals (row.tile (pattern, 1), 2);
         expect (row.steps == rowFromText ("x.xx.xx.") && row.stepData[0].velocity == 1.0f && ! row.stepData[1].hasRoll());
         expect (row.stepData[5].rollCount == 3 && row.stepData[5].sourceStepCount == 3 && row.stepData[5].active);
+
+        beginTest ("and at its speed on every grid; one that doesn't know its own is in sixteenths, unless it fills a bar");
+        expect (row.tile (pattern, 2) == 5 && row.stepData[7].rollCount == 3);
+
+        for (const auto& [learned, learnedBars, bars, generated] : {
+                 std::tuple { "x.....x.x...x...", 1, 1, "x..xx.x." },
+                 { "x.....x.x...x...", 1, 1, "x...x.x..x.." },
+                 { "x.....x.x...x...", 1, 1, "x...........x...x.......x......." },
+                 { "x.....x.x...x...", 0, 2, "x..xx.x.x..xx.x." },
+                 { "x.xx.xx.xx.x", 1, 1, "x.x.x.x.x.x.x.x." },
+                 { "x.xx.xx.xx.x", 0, 1, "x.xx.xx.xx.xx.xx" },
+                 { "x.xx.xx.xx.x", 0, 1, "x.xx.xx.xx.x" },
+                 { "x...............x.......x.......", 1, 1, "x.......x...x..." },
+                 { "x...............x.......x.......", 2, 2, "x...............x.......x......." } })
+        {
+            UserPattern own ({}, DrumCategory::Kick, rowFromText (learned));
+            own.numBars = learnedBars;
+
+            const auto expected = rowFromText (generated);
+            SequencerRow kick ((int) expected.size(), "Kick");
+            kick.tile (PatternSource::toRhythmicPattern (own), bars);
+            expect (kick.steps == expected, juce::String (learned) + " -> " + generated);
+        }
     }
 
     void testClearing()

@@ -34,12 +34,6 @@ std::vector<UserPattern> getLearnedRows (const juce::String& genre, const UserPa
     return rows;
 }
 
-/** A row that doesn't know its bars is in sixteenths. Its grid type says nothing: that goes by its length. */
-int stepsPerBarOf (const UserPattern& row)
-{
-    return row.numBars > 0 ? std::max ((int) row.steps.size() / row.numBars, 1) : 16;
-}
-
 /** Of two rows for one place in a set the later stays. */
 std::vector<PatternSet> assembleLearnedSets (const juce::String& genre, const UserPatternDatabase& learned)
 {
@@ -50,7 +44,8 @@ std::vector<PatternSet> assembleLearnedSets (const juce::String& genre, const Us
     for (const auto& row : rows)
     {
         const auto group = getGroupName (row.name);
-        auto& set = groups.try_emplace (group, PatternSet { group.toStdString(), genre.toStdString(), true, stepsPerBarOf (row), {}, {} }).first->second;
+        const auto stepsPerBar = validStepsPerBar (row.getStepsPerBar());
+        auto& set = groups.try_emplace (group, PatternSet { group.toStdString(), genre.toStdString(), true, stepsPerBar, {}, {} }).first->second;
 
         if (row.isSubcategory && row.subcategoryName.isNotEmpty())
         {
