@@ -13,7 +13,9 @@ namespace
     constexpr TaggedLog logLine { "[DrumAnalyzer] " };
 
     constexpr float longestOneShotSeconds = 2.0f;
-    constexpr float sharpAttackMs = 8.0f;
+    constexpr float sharpAttackMs = 8.0f, slowAttackMs = 50.0f;
+    constexpr float tonalFlatness = 0.25f;   ///< Below it a sound is a tone rather than noise.
+    constexpr float lowestFrequency = 20.0f; ///< Measured of silence and rumble.
     constexpr float minConfidence = 0.3f, maxConfidence = 0.95f;
 
     struct SubTypeRow
@@ -57,51 +59,53 @@ namespace
         return subTypeRows[std::min ((size_t) subType, (size_t) SubType::Unknown)];
     }
 
-    SubType lowSubType (float flatness, float frequency, float attackMs, float centroid) noexcept
+    SubType lowSubType (float flatness, float frequency, float attackMs) noexcept
     {
-        if (frequency < 80.0f || centroid < 100.0f)
-            return flatness < 0.3f ? SubType::Kick808 : SubType::Impact;
+        if (flatness < tonalFlatness)
+            return frequency < 80.0f ? SubType::Kick808 : SubType::KickAcoustic;
 
-        if (flatness < 0.25f && attackMs < 10.0f)
-            return SubType::KickAcoustic;
-
-        return flatness < 0.45f ? SubType::Kick : SubType::Impact;
+        return attackMs < slowAttackMs ? SubType::Kick : SubType::Impact;
     }
 
-    SubType lowMidSubType (float flatness, float centroid) noexcept
+    SubType lowMidSubType (float flatness, float frequency, float attackMs) noexcept
     {
-        if (flatness < 0.3f)
-            return centroid < 600.0f ? SubType::Rimshot : SubType::Snap;
+        if (frequency < 500.0f) // the drum sounds below its wires
+            return flatness < 0.6f ? SubType::SnareAcoustic : SubType::Snare;
 
-        if (flatness < 0.45f)
+        if (attackMs >= sharpAttackMs) // many hands don't meet at once
             return SubType::Clap;
 
-        return flatness < 0.6f ? SubType::SnareAcoustic : SubType::Snare;
+        return frequency < 1000.0f ? SubType::Rimshot : SubType::Snap;
     }
 
-    SubType midSubType (float flatness, float centroid) noexcept
+    SubType midSubType (float frequency, float centroid) noexcept
     {
-        if (flatness < 0.2f)
-            return centroid > 1200.0f ? SubType::Cowbell : SubType::Woodblock;
+        if (frequency < 250.0f)
+            return frequency < 120.0f ? SubType::TomFloor : SubType::Tom;
 
-        if (flatness < 0.35f)
+        if (frequency < 500.0f)
             return SubType::Conga;
 
-        if (flatness < 0.5f)
-            return centroid < 300.0f ? SubType::TomFloor : SubType::Tom;
+        if (frequency < 1000.0f)
+            return centroid > 4000.0f ? SubType::Cowbell : SubType::Woodblock;
 
         return SubType::Percussion;
     }
 
-    SubType highSubType (float flatness, float centroid, float transientRatio) noexcept
+    SubType highSubType (float flatness, float attackMs, float centroid) noexcept
     {
-        if (flatness < 0.4f)
+        if (flatness < 0.4f) // it rings
+        {
+            if (centroid > 10000.0f)
+                return SubType::Tambourine;
+
             return centroid > 6000.0f ? SubType::Ride : SubType::Crash;
+        }
 
-        if (flatness < 0.55f)
-            return transientRatio > 0.6f ? SubType::HiHatOpen : SubType::Tambourine;
+        if (attackMs >= slowAttackMs)
+            return SubType::Shaker;
 
-        return flatness < 0.7f ? SubType::HiHatClosed : SubType::Shaker;
+        return flatness < 0.55f ? SubType::HiHatOpen : SubType::HiHatClosed;
     }
 
     /** The more a sound behaves like a struck drum, the better the rules fit it. */
@@ -196,47 +200,38 @@ DrumAnalyzer::DrumBand DrumAnalyzer::frequencyToBand (float frequencyHz) noexcep
     return frequencyHz < 3000.0f ? Band::Mid : Band::High;
 }
 
-DrumAnalyzer::DrumBand DrumAnalyzer::classifyBandWithFeatures (float centroid, float attackMs, float flatness, float frequency) noexcept
+DrumAnalyzer::DrumBand DrumAnalyzer::classifyBandWithFeatures (float centroid, float, float flatness, float frequency) noexcept
 {
-    const auto isSharp = attackMs < sharpAttackMs;
+    // The pitch comes first: sticks and beaters make the attack of every drum bright.
+    if (flatness < tonalFlatness)
+    {
+        if (frequency < 100.0f)
+            return Band::Low;
 
-    if ((isSharp && centroid < 350.0f && (frequency < 300.0f || flatness < 0.5f)) || (centroid < 120.0f && frequency < 100.0f))
+        return frequency < 1500.0f ? Band::Mid : Band::High;
+    }
+
+    // Bleed and room make a loop's kick noisy too, but less so than a snare or hat that falls on its tail.
+    if (frequency > lowestFrequency && frequency < 120.0f && flatness < 0.6f)
         return Band::Low;
 
-    if ((isSharp && (centroid > 4000.0f || (centroid > 2000.0f && flatness > 0.6f))) || (flatness > 0.7f && attackMs < 5.0f))
-        return Band::High;
-
-    if (isSharp && centroid >= 200.0f && centroid < 2000.0f && flatness > 0.35f && (flatness > 0.4f || frequency > 180.0f))
-        return Band::LowMid;
-
-    // A kick's click lifts the centroid to that of a woodblock or conga, neither of which sounds this deep.
-    const auto isDeepTone = frequency < 100.0f && flatness < 0.35f;
-
-    if (centroid >= 80.0f && centroid < 800.0f && flatness < 0.45f && ! isDeepTone)
-        return Band::Mid;
-
-    if (frequency < 200.0f)
-        return Band::Low;
-
-    if (frequency < 600.0f)
-        return Band::LowMid;
-
-    return frequency < 2500.0f ? Band::Mid : Band::High;
+    // A snare whose drum is heard below its wires may be nearly as bright as a hat.
+    const auto hasDrumBody = frequency >= 120.0f && frequency < 500.0f;
+    return centroid < (hasDrumBody ? 8500.0f : 6500.0f) && frequency < 2000.0f ? Band::LowMid : Band::High;
 }
 
-DrumAnalyzer::DrumSubType DrumAnalyzer::classifySubType (DrumBand band, float flatness, float frequency, float attackMs, float centroid,
-                                                         float transientRatio) noexcept
+DrumAnalyzer::DrumSubType DrumAnalyzer::classifySubType (DrumBand band, float flatness, float frequency, float attackMs, float centroid, float) noexcept
 {
     switch (band)
     {
         case Band::Low:
-            return lowSubType (flatness, frequency, attackMs, centroid);
+            return lowSubType (flatness, frequency, attackMs);
         case Band::LowMid:
-            return lowMidSubType (flatness, centroid);
+            return lowMidSubType (flatness, frequency, attackMs);
         case Band::Mid:
-            return midSubType (flatness, centroid);
+            return midSubType (frequency, centroid);
         case Band::High:
-            return highSubType (flatness, centroid, transientRatio);
+            return highSubType (flatness, attackMs, centroid);
     }
 
     return SubType::Unknown;

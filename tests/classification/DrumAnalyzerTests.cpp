@@ -22,33 +22,32 @@ struct DrumAnalyzerTests : juce::UnitTest
 
     void testRules()
     {
-        beginTest ("the rules reach every sub-type, in its band");
+        beginTest ("real drums get their names and bands, however bright their attack is");
 
         struct Case
         {
-            float centroid, attackMs, flatness, frequency, ratio;
+            float centroid, attackMs, flatness, frequency;
             SubType expected;
         };
 
         const Case cases[] = {
-            { 200, 2, 0.25f, 80, 1, SubType::Kick },         { 110, 30, 0.1f, 50, 1, SubType::Kick808 },
-            { 200, 2, 0.2f, 90, 1, SubType::KickAcoustic },  { 99, 2, 0.3f, 90, 1, SubType::Impact },
-            { 200, 2, 0.45f, 90, 1, SubType::Impact },       { 1000, 2, 0.6f, 100, 1, SubType::Snare },
-            { 1000, 2, 0.45f, 100, 1, SubType::SnareAcoustic }, { 700, 2, 0.38f, 190, 1, SubType::Clap },
-            { 50, 9, 0.1f, 200, 1, SubType::Rimshot },       { 800, 9, 0.1f, 599, 1, SubType::Snap },
-            { 700, 2, 0.38f, 170, 1, SubType::Tom },         { 299, 8, 0.35f, 100, 1, SubType::TomFloor },
-            { 350, 2, 0.2f, 100, 1, SubType::Conga },        { 1300, 2, 0.1f, 600, 1, SubType::Cowbell },
-            { 1200, 2, 0.1f, 900, 1, SubType::Woodblock },   { 5000, 8, 0.5f, 2499, 1, SubType::Percussion },
-            { 2100, 2, 0.65f, 100, 1, SubType::HiHatClosed }, { 4100, 2, 0.4f, 100, 0.7f, SubType::HiHatOpen },
-            { 6000, 9, 0.3f, 2500, 1, SubType::Crash },      { 6100, 2, 0.3f, 100, 1, SubType::Ride },
-            { 1000, 4, 0.8f, 100, 1, SubType::Shaker },      { 4100, 2, 0.5f, 100, 0.6f, SubType::Tambourine },
-            { 500, 2, 0.1f, 55, 1, SubType::Kick808 }, // a kick with a click is no woodblock
+            { 2800, 4, 0.04f, 54, SubType::Kick808 },          { 3500, 5, 0.1f, 85, SubType::KickAcoustic },
+            { 6600, 12, 0.47f, 113, SubType::Kick }, /* a break's */ { 1500, 60, 0.45f, 40, SubType::Impact },
+            { 7800, 10, 0.68f, 258, SubType::Snare }, /* bright */  { 3900, 5, 0.42f, 196, SubType::SnareAcoustic },
+            { 4150, 28, 0.5f, 1030, SubType::Clap },           { 4100, 2.4f, 0.38f, 910, SubType::Rimshot },
+            { 5800, 1.5f, 0.32f, 1300, SubType::Snap },        { 3600, 3, 0.06f, 130, SubType::Tom },
+            { 3600, 4, 0.06f, 112, SubType::TomFloor },         { 2060, 3, 0.06f, 290, SubType::Conga },
+            { 4150, 2, 0.2f, 760, SubType::Cowbell },          { 3000, 1.5f, 0.15f, 690, SubType::Woodblock },
+            { 7200, 2, 0.18f, 1400, SubType::Percussion },     { 9250, 4.5f, 0.68f, 5300, SubType::HiHatClosed },
+            { 8050, 15, 0.5f, 5050, SubType::HiHatOpen },     { 4650, 27, 0.39f, 3450, SubType::Crash },
+            { 7150, 2, 0.2f, 3500, SubType::Ride },            { 9300, 60, 0.6f, 7500, SubType::Shaker },
+            { 11350, 11, 0.32f, 6650, SubType::Tambourine },
         };
 
         for (const auto& c : cases)
         {
             const auto band = DrumAnalyzer::classifyBandWithFeatures (c.centroid, c.attackMs, c.flatness, c.frequency);
-            const auto subType = DrumAnalyzer::classifySubType (band, c.flatness, c.frequency, c.attackMs, c.centroid, c.ratio);
+            const auto subType = DrumAnalyzer::classifySubType (band, c.flatness, c.frequency, c.attackMs, c.centroid, 1.0f);
             expectEquals (DrumAnalyzer::getSubTypeName (subType), DrumAnalyzer::getSubTypeName (c.expected));
             expect (DrumAnalyzer::getBandForSubType (subType) == band);
         }

@@ -22,7 +22,6 @@ namespace
     constexpr int stepsPerBar = 16;
     constexpr size_t leastFramesForTempo = 100;
     constexpr float tempoPenaltyPerBpm = 1.0f / 600.0f;
-    constexpr float leastFlatnessOfPercussion = 0.4f;
     constexpr float longestHatMs = 300.0f;
     constexpr size_t mostLoggedHits = 5;
 
@@ -44,6 +43,7 @@ namespace
 
     DrumCategory askRules (const juce::AudioBuffer<float>& segment, double sampleRate)
     {
+        using SubType = DrumAnalyzer::DrumSubType;
         const auto analysis = DrumAnalyzer().analyze (segment, sampleRate);
 
         switch (analysis.band)
@@ -53,7 +53,7 @@ namespace
             case DrumAnalyzer::DrumBand::LowMid:
                 return DrumCategory::Snare;
             case DrumAnalyzer::DrumBand::Mid:
-                return analysis.spectralFlatness < leastFlatnessOfPercussion ? DrumCategory::Tom : DrumCategory::Perc;
+                return analysis.subType == SubType::Tom || analysis.subType == SubType::TomFloor ? DrumCategory::Tom : DrumCategory::Perc;
             case DrumAnalyzer::DrumBand::High:
                 return analysis.durationMs <= longestHatMs ? DrumCategory::HiHat : DrumCategory::Cymbal;
         }

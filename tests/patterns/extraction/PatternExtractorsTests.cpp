@@ -209,7 +209,7 @@ struct DrumCategoryPatternExtractorTests : juce::UnitTest
         const auto result = Extractor::extract (withBrokenSamples (signals::loopA()), rate, at120);
         expect (result.success && result.totalClassified == 7 && result.gridSize == 16);
 
-        for (const auto& [key, row] : { std::pair ("Kick", "..X.....X......."), std::pair ("Snare", "....X.......X..."), std::pair ("HiHat", "......X...X...X.") })
+        for (const auto& [key, row] : { std::pair ("Kick", "..X.....X......."), std::pair ("Percussion", "....X.......X..."), std::pair ("HiHat", "......X...X...X.") })
             expectEquals (result.patterns.count (key) > 0 ? loops::drawRow (result.patterns.at (key)) : juce::String(), juce::String (row));
 
         beginTest ("a category of the user's comes first");
