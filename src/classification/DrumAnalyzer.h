@@ -99,6 +99,10 @@ public:
     AnalysisResult analyze (const juce::AudioBuffer<float>& buffer, double sampleRate) const;
 
     static DrumBand frequencyToBand (float frequencyHz) noexcept;
+
+    /** Raised with every change of the two functions below, so that stored samples get their new names. */
+    static constexpr int rulesVersion = 2;
+
     static DrumBand classifyBandWithFeatures (float transientCentroid, float attackTimeMs, float spectralFlatness,
                                               float dominantFrequency) noexcept;
     static DrumSubType classifySubType (DrumBand band, float spectralFlatness, float dominantFrequency, float attackTimeMs,

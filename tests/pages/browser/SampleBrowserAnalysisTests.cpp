@@ -263,10 +263,20 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
 
         for (const auto& name : { brokenName, juce::String::fromUTF8 ("/Fran\xe7" "ais.wav") })
         {
-            const auto earlierEntry = juce::JSON::toString (name) + R"(: {"subType": 0})";
-            f.cacheFile.replaceWithText (R"({"version": 1, "files": {"/kick.wav": {"subType": 0}, )" + earlierEntry + "}}");
+            const auto earlierEntry = juce::JSON::toString (name) + R"(: {"subType": 21})";
+            f.cacheFile.replaceWithText (R"({"version": 1, "files": {"/long.wav": {"subType": 21}, )" + earlierEntry + "}}");
             expectEquals ((int) readAnalysisCache (f.cacheFile).size(), 2, earlierEntry);
         }
+
+        beginTest ("what earlier rules called a hit is judged again, without the file where it was measured");
+        using SubType = DrumAnalyzer::DrumSubType;
+        auto shaker = analysisOf (SubType::Shaker), measured = shaker;
+        measured.features = ml::FeatureExtractor().extractFeatures (f.kick);
+        expect (writeAnalysisCache (f.cacheFile, { { "/kick", measured }, { "/unmeasured", shaker }, { "/long", analysisOf (SubType::LongSample) } }));
+        f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replace ("\"rules\": 2", "\"rules\": 1"));
+        const auto known = readAnalysisCache (f.cacheFile);
+        expect (known.size() == 2 && known.count ("/long") == 1 && known.at ("/kick").subType == SubType::Kick808);
+        expect (known.at ("/kick").colour == DrumColors::Kick808);
     }
 
     void testFilters()

@@ -108,6 +108,22 @@ catch (const nlohmann::json::exception&)
     return {};
 }
 
+/** What earlier rules called a hit is judged again by its measures where they are stored, else dropped. */
+std::optional<SampleAnalysis> fromEarlierRules (std::optional<SampleAnalysis> entry)
+{
+    if (! entry || categoryOfSubType (entry->subType) == DrumCategory::Other)
+        return entry;
+
+    if (! entry->features)
+        return {};
+
+    const auto& f = *entry->features;
+    const auto band = DrumAnalyzer::classifyBandWithFeatures (f.transientCentroid, f.attackTimeMs, f.spectralFlatness, f.dominantFrequency);
+    entry->subType = DrumAnalyzer::classifySubType (band, f.spectralFlatness, f.dominantFrequency, f.attackTimeMs, f.transientCentroid, f.transientRatio);
+    entry->colour = DrumAnalyzer::getSubTypeColor (entry->subType);
+    return entry;
+}
+
 /** A name in an old encoding isn't valid text, and would make the whole store unreadable. */
 juce::String quoted (const juce::String& path)
 {
@@ -174,7 +190,7 @@ static AnalysisCache readEarlierCache (const juce::File& file)
 
     if (files != nullptr && (int) root["version"] == cacheVersion)
         for (const auto& [path, json] : files->getProperties())
-            if (const auto entry = fromJson (nlohmann::json::parse (juce::JSON::toString (json).toStdString(), nullptr, false)))
+            if (const auto entry = fromEarlierRules (fromJson (nlohmann::json::parse (juce::JSON::toString (json).toStdString(), nullptr, false))))
                 cache[path.toString()] = *entry;
 
     return cache;
@@ -189,9 +205,11 @@ AnalysisCache readAnalysisCache (const juce::File& file)
     {
         const auto root = nlohmann::json::parse (file.loadFileAsString().toStdString());
 
+        const auto isJudgedAnew = root.value ("rules", 1) != DrumAnalyzer::rulesVersion;
+
         if (root.at ("version") == cacheVersion)
             for (const auto& [path, json] : root.at ("files").items())
-                if (const auto entry = fromJson (json))
+                if (const auto entry = isJudgedAnew ? fromEarlierRules (fromJson (json)) : fromJson (json))
                     cache[juce::String::fromUTF8 (path.c_str())] = *entry;
     }
     catch (const nlohmann::json::exception&)
@@ -211,6 +229,7 @@ bool writeAnalysisCache (const juce::File& file, const AnalysisCache& cache)
 
     juce::MemoryOutputStream text;
     text << "{\n  \"version\": " << cacheVersion << ",\n"
+         << "  \"rules\": " << DrumAnalyzer::rulesVersion << ",\n"
          << "  \"created\": " << juce::Time::getCurrentTime().toISO8601 (true).quoted() << ",\n"
          << "  \"files\": {\n" << lines.joinIntoString (",\n") << "\n  }\n}\n";
 
