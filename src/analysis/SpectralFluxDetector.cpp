@@ -1,5 +1,6 @@
 #include "analysis/SpectralFluxDetector.h"
 
+#include "analysis/HannWindow.h"
 #include "analysis/SpectralFlux.h"
 #include "analysis/UpperMedian.h"
 #include "core/TaggedLog.h"
@@ -15,6 +16,24 @@ namespace
 {
 
 constexpr TaggedLog logLine { "[SpectralFluxDetector] " };
+
+/** The roots of a frame's magnitudes, in which a hat counts beside a kick. Outside the audio there is silence. */
+std::vector<float> measureLevels (const RealFft& fft, const float* samples, int numSamples, juce::int64 start)
+{
+    std::vector<float> frame ((std::size_t) fft.getSize());
+
+    for (std::size_t i = 0; i < frame.size(); ++i)
+        if (const auto position = start + (juce::int64) i; position >= 0 && position < numSamples)
+            frame[i] = samples[position];
+
+    applySymmetricHann (frame.data(), fft.getSize());
+    std::vector<std::complex<float>> bins (frame.size() / 2 + 1);
+    fft.transform (frame.data(), bins.data());
+
+    std::vector<float> levels (bins.size());
+    std::transform (bins.begin(), bins.end(), levels.begin(), [] (const auto& bin) { return std::sqrt (std::abs (bin)); });
+    return levels;
+}
 
 } // namespace
 
@@ -44,7 +63,9 @@ std::vector<juce::int64> SpectralFluxDetector::detect (const float* samples, int
     std::vector<juce::int64> positions;
 
     for (const auto peak : peaks)
-        positions.push_back (backtrack (samples, numSamples, std::min ((juce::int64) peak * hop, (juce::int64) numSamples - 1)));
+        if (const auto position = backtrack (samples, numSamples, std::min ((juce::int64) peak * hop, (juce::int64) numSamples - 1));
+            hasNewSound (samples, numSamples, position))
+            positions.push_back (position);
 
     auto onsets = enforceMinSpacing (positions, sampleRate);
     logLine ("  Stage 4: " + juce::String (onsets.size()) + " onsets after backtrack + spacing filter");
@@ -107,6 +128,27 @@ juce::int64 SpectralFluxDetector::backtrack (const float* samples, int numSample
     }
 
     return quietest;
+}
+
+bool SpectralFluxDetector::hasNewSound (const float* samples, int numSamples, juce::int64 position) const
+{
+    constexpr float leastShare = 0.125f;
+
+    const RealFft fft (1 << fftOrder);
+    const auto size = fft.getSize();
+    const auto levelsFrom = [&] (juce::int64 start) { return measureLevels (fft, samples, numSamples, start); };
+    const auto before = levelsFrom (position - size - hop), justBefore = levelsFrom (position - size);
+    const auto justAfter = levelsFrom (position), after = levelsFrom (position + hop);
+    auto total = 0.0f, risen = 0.0f;
+
+    for (std::size_t bin = 0; bin < after.size(); ++bin)
+    {
+        const auto level = 0.5f * (justAfter[bin] + after[bin]);
+        total += level;
+        risen += std::max (0.0f, level - std::max (before[bin], justBefore[bin]));
+    }
+
+    return risen > leastShare * total;
 }
 
 std::vector<juce::int64> SpectralFluxDetector::enforceMinSpacing (const std::vector<juce::int64>& positions, double sampleRate) const

@@ -10,7 +10,8 @@ namespace kv5
 /** Finds where new sounds start in a mono signal.
 
     A sudden rise of the spectrum against its surroundings marks an onset, which then moves back to the
-    quietest moment just before it. A detector keeps no state between calls: threads may share it.
+    quietest moment just before it. Fading and held sounds ripple, which is no onset: nothing new sounds there.
+    A detector keeps no state between calls: threads may share it.
 */
 class SpectralFluxDetector
 {
@@ -31,6 +32,9 @@ public:
 
     /** The start of the quietest short block in the backtrack window before a position. */
     juce::int64 backtrack (const float* samples, int numSamples, juce::int64 position) const;
+
+    /** Whether an eighth or more of what sounds from a position on rises above what sounds just before it. */
+    bool hasNewSound (const float* samples, int numSamples, juce::int64 position) const;
 
     std::vector<juce::int64> enforceMinSpacing (const std::vector<juce::int64>& positions, double sampleRate) const;
 

@@ -28,6 +28,19 @@ struct SpectralFluxDetectorTests : juce::UnitTest
             expect ((double) onsets[i] <= hit && (double) onsets[i] > hit - 1280.0, juce::String (onsets[i]));
         }
 
+        beginTest ("takes no ripple of a fading or held sound for a hit");
+        std::vector<float> ringing (4 * 44100);
+
+        for (int i = 0; i < (int) ringing.size(); ++i)
+        {
+            const auto seconds = (float) (i % 44100) / 44100.0f;
+            const auto chord = std::sin (1382.3f * seconds) + std::sin (1413.7f * seconds) + std::sin (2073.5f * seconds);
+            ringing[(std::size_t) i] = 0.2f * chord * std::exp (-2.0f * seconds) + 0.5f * (random.nextFloat() - 0.5f) * std::exp (-6.0f * seconds);
+        }
+
+        const auto rings = detector.detect (ringing.data(), (int) ringing.size(), 44100.0);
+        expectEquals (rings.size(), (std::size_t) 3); // the first sounds from the start
+
         beginTest ("reports hits closer than the minimum spacing once, and none in silence or short input");
         std::vector<float> samples (44100);
         const auto count = [&]
