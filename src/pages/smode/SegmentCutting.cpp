@@ -2,6 +2,7 @@
 
 #include "analysis/SpectralFluxDetector.h"
 #include "audio/MonoMix.h"
+#include "slicing/AttackCuts.h"
 
 namespace kv5::smode
 {
@@ -52,20 +53,20 @@ Cuts CuttingGrid::cutWithLeadIn (int numFrames) const
 Cuts cutAtTransients (const juce::AudioBuffer<float>& audio, double sampleRate)
 {
     const auto mono = mixAllChannels (audio);
-    auto ends = SpectralFluxDetector().detect (mono.data(), audio.getNumSamples(), sampleRate);
-    ends.push_back (audio.getNumSamples());
+    juce::Array<double> onsets { 0.0 }; // a hit at the start needs no cut
+
+    for (const auto onset : SpectralFluxDetector().detect (mono.data(), audio.getNumSamples(), sampleRate))
+        onsets.add ((double) onset / sampleRate);
+
+    auto ends = moveCutsBeforeAttacks (audio, sampleRate, onsets);
+    ends.add (audio.getNumSamples() / sampleRate);
 
     Cuts cuts;
     int start = 0;
 
-    for (const auto end : ends)
-    {
-        if (end > start)
-        {
-            cuts.emplace_back (start, (int) end);
-            start = (int) end;
-        }
-    }
+    for (const auto seconds : ends)
+        if (const auto end = juce::roundToInt (seconds * sampleRate); end > start)
+            cuts.emplace_back (std::exchange (start, end), end);
 
     return cuts;
 }

@@ -66,9 +66,13 @@ struct SModeSegmentsTests : juce::UnitTest
         f.click ("Auto: Bar");
         expect (f.segments (3).size() == 2 && f.segments (3)[1].startSample == 4 * f.beat);
 
-        beginTest ("transients cover each stem from hit to hit");
+        beginTest ("transients cover each stem from hit to hit, and a flam is one hit");
         juce::Random noise (1);
-        f.setAudio (2, 3 * f.beat, [&] (int frame) { return (noise.nextFloat() - 0.5f) * std::exp ((float) (frame % f.beat) / -500.0f); });
+        f.setAudio (2, 3 * f.beat, [&] (int frame)
+                    {
+                        const auto sinceHit = (float) (frame % f.beat);
+                        return (noise.nextFloat() - 0.5f) * (sinceHit < 1000.0f ? 0.1f : std::exp (sinceHit / -2000.0f));
+                    });
         chooseMode (4);
         f.click ("Auto: Transient");
         expect (waitForButton (f));
@@ -76,7 +80,7 @@ struct SModeSegmentsTests : juce::UnitTest
         const auto& hits = f.segments (2);
         expectEquals ((int) hits.size(), 3);
         expect (hits.front().startSample == 0 && hits.back().endSample == 3 * f.beat && hits[0].endSample == hits[1].startSample);
-        expectWithinAbsoluteError ((int) hits[1].startSample, f.beat, 1024);
+        expect (hits[1].startSample <= f.beat && hits[1].startSample > f.beat - 1024, juce::String (hits[1].startSample - f.beat));
 
         beginTest ("an analysis that is undone while it runs cuts nothing");
         f.page->autoSegmentByDivision (4.0);
