@@ -17,7 +17,8 @@ constexpr double hitSeconds = hitSteps * stepSeconds;
 /** A slower tempo is often half the true one, and its beats would settle on the snare. So it is fitted at its double. */
 constexpr double slowestFittedBpm = 90.0;
 
-constexpr float firstHitThreshold = 0.15f; // of the steepest rise
+constexpr float firstHitThreshold = 0.3f;   // of the strongest hit
+constexpr float firstRiseThreshold = 0.15f; // of its steepest
 constexpr float firstHitBonus = 0.5f;
 constexpr float outlyingShare = 0.1f; // of a beat's rises, at either end
 constexpr double marginSeconds = 0.0015;
@@ -142,23 +143,30 @@ std::vector<AttackMap::Rise> AttackMap::findRises (const juce::AudioBuffer<float
 
 void AttackMap::findFirstHit()
 {
-    const auto steepest = std::max_element (rises.begin(), rises.end(), [] (Rise a, Rise b) { return a.amount < b.amount; })->amount;
-    const auto first = std::find_if (rises.begin(), rises.end(), [&] (Rise rise) { return rise.amount >= firstHitThreshold * steepest; });
-
-    const auto strengthFrom = [this] (auto start)
+    const auto endOfHit = [this] (auto start)
     {
-        auto sum = 0.0f;
+        return std::find_if (start, rises.end(), [&] (Rise rise) { return rise.seconds >= start->seconds + hitSeconds; });
+    };
 
-        for (auto rise = start; rise != rises.end() && rise->seconds < start->seconds + hitSeconds; ++rise)
-            sum += rise->amount;
-
-        return sum;
+    const auto strengthFrom = [&] (auto start)
+    {
+        return std::accumulate (start, endOfHit (start), 0.0f, [] (float sum, Rise rise) { return sum + rise.amount; });
     };
 
     auto strongest = 0.0f;
 
-    for (auto rise = first; rise != rises.end(); ++rise)
+    for (auto rise = rises.begin(); rise != rises.end(); ++rise)
         strongest = std::max (strongest, strengthFrom (rise));
+
+    // Told by all of its rises, since a kick has many small ones where a snare has a steep one.
+    auto hit = rises.begin();
+
+    while (strengthFrom (hit) < firstHitThreshold * strongest)
+        ++hit;
+
+    const auto end = endOfHit (hit);
+    const auto steepest = std::max_element (hit, end, [] (Rise a, Rise b) { return a.amount < b.amount; })->amount;
+    const auto first = std::find_if (hit, end, [&] (Rise rise) { return rise.amount >= firstRiseThreshold * steepest; });
 
     firstHitSeconds = first->seconds;
     firstHitStrength = strengthFrom (first) / strongest;

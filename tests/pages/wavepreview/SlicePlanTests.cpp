@@ -22,7 +22,7 @@ SlicePlan makePlan()
 /** Twelve bars at 140 BPM over a drone: kicks that swell for 8 ms, louder on the backbeat, and between them hats
     that rise at once.
 */
-PreviewAudio makeDrums (double firstKickSeconds, double looseSeconds = 0.0)
+PreviewAudio makeDrums (double firstKickSeconds, double looseSeconds = 0.0, bool hasSoftKicks = false)
 {
     constexpr double beat = 60.0 / 140.0, twoPi = juce::MathConstants<double>::twoPi;
     juce::AudioBuffer<float> buffer (1, (int) ((firstKickSeconds + 48 * beat) * signals::sampleRate));
@@ -32,8 +32,9 @@ PreviewAudio makeDrums (double firstKickSeconds, double looseSeconds = 0.0)
         const auto time = i / signals::sampleRate - firstKickSeconds;
         const auto number = (int) std::floor (time / beat);
         const auto sinceKick = time - number * beat - looseSeconds * (number % 3), sinceHat = time - (number + 0.5) * beat;
-        const auto level = number % 2 == 0 ? 0.55 : 0.9;
-        const auto kick = sinceKick < 0.0 ? 0.0 : level * std::min (sinceKick / 0.008, std::exp (-sinceKick / 0.05)) * std::sin (twoPi * 300.0 * sinceKick);
+        const auto isSoft = hasSoftKicks && number % 2 == 0;
+        const auto level = number % 2 == 0 ? 0.55 : 0.9, attack = isSoft ? 0.03 : 0.008, pitch = isSoft ? 50.0 : 300.0;
+        const auto kick = sinceKick < 0.0 ? 0.0 : level * std::min (sinceKick / attack, std::exp (-sinceKick / 0.05)) * std::sin (twoPi * pitch * sinceKick);
         const auto hat = sinceHat < 0.0 ? 0.0 : 0.45 * std::exp (-sinceHat / 0.02) * std::sin (twoPi * 8000.0 * sinceHat);
         buffer.setSample (0, i, time < 0.0 ? 0.0f : (float) (kick + hat + 0.03 * std::sin (twoPi * 110.0 * time)));
     }
@@ -247,6 +248,9 @@ struct SlicePlanTests : juce::UnitTest
             expectEquals ((int) grid.loops.size(), 3);
             expectEquals ((int) findLoops (audio, grid, { 0.0, audio.getSeconds() - 0.01 }).size(), 3);
         }
+
+        beginTest ("a soft kick is the first hit, too");
+        expectWithinAbsoluteError (layGridAt (140.0f, makeDrums (0.3, 0.0, true)).grid.downbeatTime, 0.3, 0.03);
 
         beginTest ("it is fitted at every tempo, also one typed before the detection, until it is dragged or locked");
         const auto misheard = layGridAt (97.0f, makeDrums (0.1265));
