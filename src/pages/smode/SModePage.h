@@ -168,6 +168,7 @@ private:
     void showBpm (double newBpm);
     void setModelTempo (double gridBpm);
     void showGridTempo (double gridBpm);
+    bool isBpmUntouched() const;
     void applyTypedBpm();
     void toggleGridLock();
     void tapTempo();

@@ -106,7 +106,12 @@ void SModePage::setUpTempoControls()
     bpmEditor.setJustification (juce::Justification::centred);
     bpmEditor.setText ("...", false);
     bpmEditor.setTooltip ("Type BPM value and press Enter");
-    bpmEditor.onReturnKey = bpmEditor.onFocusLost = [this] { applyTypedBpm(); };
+    bpmEditor.onReturnKey = [this] { applyTypedBpm(); };
+    bpmEditor.onFocusLost = [this]
+    {
+        if (! isBpmUntouched())
+            applyTypedBpm();
+    };
     addAndMakeVisible (bpmEditor);
 
     const auto applyUnlessTooSlow = [this] (double newBpm)

@@ -128,17 +128,19 @@ void SModePage::showGridTempo (double gridBpm)
 }
 
 //==============================================================================
+bool SModePage::isBpmUntouched() const
+{
+    return bpmEditor.getText() == describeTempo (tempo.bpm);
+}
+
 void SModePage::applyTypedBpm()
 {
-    const auto typed = bpmEditor.getText().getDoubleValue();
+    const auto typed = isBpmUntouched() ? tempo.bpm : bpmEditor.getText().getDoubleValue(); // the field shows it rounded
 
     // After a lock the grid may have another tempo than the field shows.
-    const auto present = model != nullptr && ! tempo.isTransposing() ? model->bpm : tempo.bpm;
+    const auto isPresent = typed == tempo.bpm && (model == nullptr || tempo.isTransposing() || typed == model->bpm);
 
-    // The field also reports when it loses the focus, with nothing typed or after Return.
-    const auto isNew = bpmEditor.getText() != describeTempo (tempo.bpm) && typed != present;
-
-    if (isNew && smode::slowestBpm <= typed && typed <= smode::fastestBpm)
+    if (! isPresent && smode::slowestBpm <= typed && typed <= smode::fastestBpm)
         applyBpm (typed);
 }
 

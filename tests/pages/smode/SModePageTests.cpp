@@ -286,7 +286,7 @@ struct SModePageTests : juce::UnitTest
         beginTest ("and the grid takes it only when it is entered again");
         f.bpmField().onFocusLost();
         expectEquals (f.model.bpm, 120.0);
-        f.bpmField().setText ("113.3", false);
+        f.bpmField().setText ("113.30", false);
         f.bpmField().onReturnKey();
         expectEquals (f.model.bpm, 113.3);
 
