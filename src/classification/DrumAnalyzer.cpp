@@ -92,18 +92,11 @@ namespace
         return SubType::Percussion;
     }
 
-    SubType highSubType (float flatness, float attackMs, float centroid) noexcept
+    /** Shakers and tambourines measure like hats, which are far more common. */
+    SubType highSubType (float flatness, float centroid) noexcept
     {
-        if (flatness < 0.4f) // it rings
-        {
-            if (centroid > 10000.0f)
-                return SubType::Tambourine;
-
+        if (flatness < 0.4f && centroid <= 12000.0f) // it rings; only the hats of drum machines are brighter
             return centroid > 6000.0f ? SubType::Ride : SubType::Crash;
-        }
-
-        if (attackMs >= slowAttackMs)
-            return SubType::Shaker;
 
         return flatness < 0.55f ? SubType::HiHatOpen : SubType::HiHatClosed;
     }
@@ -231,7 +224,7 @@ DrumAnalyzer::DrumSubType DrumAnalyzer::classifySubType (DrumBand band, float fl
         case Band::Mid:
             return midSubType (frequency, centroid);
         case Band::High:
-            return highSubType (flatness, attackMs, centroid);
+            return highSubType (flatness, centroid);
     }
 
     return SubType::Unknown;

@@ -40,8 +40,8 @@ struct DrumAnalyzerTests : juce::UnitTest
             { 4150, 2, 0.2f, 760, SubType::Cowbell },          { 3000, 1.5f, 0.15f, 690, SubType::Woodblock },
             { 7200, 2, 0.18f, 1400, SubType::Percussion },     { 9250, 4.5f, 0.68f, 5300, SubType::HiHatClosed },
             { 8050, 15, 0.5f, 5050, SubType::HiHatOpen },     { 4650, 27, 0.39f, 3450, SubType::Crash },
-            { 7150, 2, 0.2f, 3500, SubType::Ride },            { 9300, 60, 0.6f, 7500, SubType::Shaker },
-            { 11350, 11, 0.32f, 6650, SubType::Tambourine },
+            { 7150, 2, 0.2f, 3500, SubType::Ride },            { 9550, 82, 0.68f, 4750, SubType::HiHatClosed }, /* soft */
+            { 15950, 1.3f, 0.26f, 20, SubType::HiHatOpen }, // a drum machine's
         };
 
         for (const auto& c : cases)

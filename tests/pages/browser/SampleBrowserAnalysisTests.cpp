@@ -273,7 +273,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         auto shaker = analysisOf (SubType::Shaker), measured = shaker;
         measured.features = ml::FeatureExtractor().extractFeatures (f.kick);
         expect (writeAnalysisCache (f.cacheFile, { { "/kick", measured }, { "/unmeasured", shaker }, { "/long", analysisOf (SubType::LongSample) } }));
-        f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replace ("\"rules\": 2", "\"rules\": 1"));
+        f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replace ("\"rules\"", "\"earlier\""));
         const auto known = readAnalysisCache (f.cacheFile);
         expect (known.size() == 2 && known.count ("/long") == 1 && known.at ("/kick").subType == SubType::Kick808);
         expect (known.at ("/kick").colour == DrumColors::Kick808);
