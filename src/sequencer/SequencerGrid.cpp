@@ -89,9 +89,10 @@ void SequencerRow::setRolls (const std::vector<StepData>& rollData)
 
 int SequencerRow::tile (const RhythmicPattern& pattern, int numBars)
 {
-    // Written on the pattern's own grid. One that doesn't know it is in sixteenths, unless it fills a bar of this grid.
-    const auto numSteps = getNumSteps();
-    const auto isOfThisGrid = pattern.stepsPerBar == 0 && (int) pattern.steps.size() == numSteps / numBars;
+    // Written on the pattern's own grid. One that doesn't know it is in sixteenths, unless it fills a bar of this grid
+    // or has no whole bars of them.
+    const auto numSteps = getNumSteps(), patternSteps = (int) pattern.steps.size();
+    const auto isOfThisGrid = pattern.stepsPerBar == 0 && (patternSteps == numSteps / numBars || patternSteps % 16 != 0);
     resize (isOfThisGrid ? numSteps : numBars * validStepsPerBar (pattern.stepsPerBar));
     reset();
     auto numRolls = 0;

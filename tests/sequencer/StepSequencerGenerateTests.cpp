@@ -55,7 +55,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
         expect (row.steps == rowFromText ("x.xx.xx.") && row.stepData[0].velocity == 1.0f && ! row.stepData[1].hasRoll());
         expect (row.stepData[5].rollCount == 3 && row.stepData[5].sourceStepCount == 3 && row.stepData[5].active);
 
-        beginTest ("and at its speed on every grid; one that doesn't know its own is in sixteenths, unless it fills a bar");
+        beginTest ("and at its speed on every grid; one that doesn't know its own is in sixteenths where it can be");
         expect (row.tile (pattern, 2) == 5 && row.stepData[7].rollCount == 3);
 
         for (const auto& [learned, learnedBars, bars, generated] : {
@@ -65,7 +65,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
                  { "x.....x.x...x...", 0, 2, "x..xx.x.x..xx.x." },
                  { "x.xx.xx.xx.x", 1, 1, "x.x.x.x.x.x.x.x." },
                  { "x.xx.xx.xx.x", 0, 1, "x.xx.xx.xx.xx.xx" },
-                 { "x.xx.xx.xx.x", 0, 1, "x.xx.xx.xx.x" },
+                 { "x..x..x..x..x..x..x..x.x", 0, 2, "x..x..x..x..x..x..x..x.x" },
                  { "x...............x.......x.......", 1, 1, "x.......x...x..." },
                  { "x...............x.......x.......", 2, 2, "x...............x.......x......." } })
         {
