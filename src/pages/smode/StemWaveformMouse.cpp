@@ -193,7 +193,7 @@ void StemWaveformComponent::mouseDrag (const juce::MouseEvent& event)
         case DragMode::ResizeEnd: dragEdge (event.x); break;
 
         case DragMode::GridDrag:
-            gridOffsetSeconds = drag.gridOffsetAtStart + pixelToTime (event.x) - pixelToTime (drag.startX);
+            gridOffsetSeconds = drag.gridOffsetAtStart + (pixelToTime (event.x) - pixelToTime (drag.startX));
             Notify::invoke (onGridOffsetChanged, stemIndex, gridOffsetSeconds);
             break;
 

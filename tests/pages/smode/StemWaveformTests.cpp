@@ -162,6 +162,11 @@ struct StemWaveformTests : juce::UnitTest
         expect (! lane.isNearGridLine (82) && lane.isNearGridLine (127) && ! lane.isNearGridLine (126) && lane.snapToGrid (20000) == 22050);
         lane.freeformEnabled = true;
         expect (lane.snapToGrid (20000) == 20000);
+
+        beginTest ("a grid that is put back counts as unmoved");
+        lane.gridOffsetSeconds = 0.1;
+        stem.drag ({ 777, 900, 777 }, Keys::commandModifier);
+        expect (lane.gridOffsetSeconds == 0.1);
     }
 
     void testMenusAndButtons()
