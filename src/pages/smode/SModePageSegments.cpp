@@ -84,7 +84,7 @@ void SModePage::autoSegmentByDivision (double beatsPerSegment)
         return;
 
     const auto gridBpm = smode::tempoOrDefault (model->bpm);
-    const smode::CuttingGrid grid (beatsPerSegment, gridBpm, stemLanes.gridOffsetOf (0), smode::sampleRateOf (*model));
+    smode::CuttingGrid grid (beatsPerSegment, gridBpm, stemLanes.gridOffsetOf (0), smode::sampleRateOf (*model));
 
     if (! grid.isUsable())
         return;
@@ -92,13 +92,16 @@ void SModePage::autoSegmentByDivision (double beatsPerSegment)
     setModelTempo (gridBpm);
     pushUndo ("Auto-segment");
 
-    // The user moves the grid to where the cuts shall begin. Before the song's own first bar line nothing may be lost.
-    const auto isMoved = stemLanes.isGridMoved (0);
+    // The user moves the grid to where in the song the cuts shall begin. Otherwise nothing of it may be lost.
+    const auto beginsAtOffset = stemLanes.isGridMoved (0) && stemLanes.gridOffsetOf (0) >= 0.0;
+
+    if (! beginsAtOffset)
+        grid.reachBack();
 
     for (int i = 0; i < numStems(); ++i)
     {
         const auto numFrames = model->getStem (i)->audio->getNumSamples();
-        replaceSegments (*model, i, isMoved ? grid.cut (numFrames) : grid.cutWithLeadIn (numFrames));
+        replaceSegments (*model, i, beginsAtOffset ? grid.cut (numFrames) : grid.cutWithLeadIn (numFrames));
     }
 
     logDone ("Auto-segment: " + juce::String (beatsPerSegment) + " beats/seg at " + juce::String (gridBpm, 1) + " BPM");
@@ -153,10 +156,13 @@ void SModePage::gridQuickAssignStem (int stemIndex, double beatsPerSegment)
         return;
 
     const auto gridBpm = smode::tempoOrDefault (model->bpm);
-    const smode::CuttingGrid grid (beatsPerSegment, gridBpm, stemLanes.gridOffsetOf (stemIndex), smode::sampleRateOf (*model));
+    smode::CuttingGrid grid (beatsPerSegment, gridBpm, stemLanes.gridOffsetOf (stemIndex), smode::sampleRateOf (*model));
 
     if (! grid.isUsable())
         return;
+
+    if (! stemLanes.isGridMoved (stemIndex))
+        grid.reachBack();
 
     pushUndo ("Grid quick-assign");
     const auto targets = smode::stemsLinkedWith (*model, stemIndex);

@@ -22,6 +22,9 @@ struct CuttingGrid
     /** The same, after a segment of what lies before the offset, unless that is only the gap before an encoded song. */
     Cuts cutWithLeadIn (int numFrames) const;
 
+    /** Lets the segments begin as many whole ones earlier as there is audio for. Needs a usable grid. */
+    void reachBack() noexcept { offsetFrames %= segmentFrames; }
+
     juce::int64 segmentFrames, offsetFrames, longestGapFrames;
 };
 

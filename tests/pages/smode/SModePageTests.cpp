@@ -300,10 +300,11 @@ struct SModePageTests : juce::UnitTest
         RecordedLog log;
         SModeFixture f;
         const auto beats = signals::beats128();
+        const auto lateFrames = 41344; // two beats
         const auto detectInBeats = [&]
         {
             f.model.bpm = 0.0;
-            f.setAudio (2, beats.getNumSamples(), [&] (int frame) { return beats.getSample (0, frame); });
+            f.setAudio (2, beats.getNumSamples(), [&] (int frame) { return frame < lateFrames ? 0.0f : beats.getSample (0, frame - lateFrames); });
             f.page->onStemsReady (f.service);
         };
 
@@ -324,13 +325,16 @@ struct SModePageTests : juce::UnitTest
         for (const auto beat : { 0, 42 })
             expectWithinAbsoluteError ((double) cuts.at ((size_t) beat + 1).startSample / signals::sampleRate, 0.1 + 0.46875 * beat, 0.003);
 
+        f.page->gridQuickAssignStem (2, 1.0);
+        expectEquals ((int) cuts.size(), 44);
+
         beginTest ("a tempo that was typed meanwhile comes back by undo, and a grid that was moved stays");
         detectInBeats();
         f.stemLane (0).gridOffsetSeconds = 0.3;
         f.bpmField().setText ("90", false);
         f.bpmField().onReturnKey();
         expect (pumpMessagesUntil ([&] { return f.model.bpm != 90.0; }, 120000));
-        expect (f.stemLane (0).gridOffsetSeconds == 0.3 && f.stemLane (1).gridOffsetSeconds < 0.1);
+        expect (f.stemLane (0).gridOffsetSeconds == 0.3 && f.stemLane (1).gridOffsetSeconds > 1.0);
         f.click ("Undo");
         expectEquals (f.model.bpm, 90.0);
         f.click ("Undo");

@@ -66,6 +66,12 @@ struct SModeSegmentsTests : juce::UnitTest
         f.click ("Auto: Bar");
         expect (f.segments (3).size() == 2 && f.segments (3)[1].startSample == 4 * f.beat);
 
+        beginTest ("a grid that is moved to just before the start loses no bar");
+        f.stemLane (0).gridOffsetSeconds = -0.01;
+        f.click ("Auto: Bar");
+        expect (f.segments (3).size() == 2 && f.segments (3)[0].startSample == 0 && f.segments (3)[1].startSample == 4 * f.beat - 441);
+        f.stemLane (0).gridOffsetSeconds = 0.0;
+
         beginTest ("transients cover each stem from hit to hit, and a flam is one hit");
         juce::Random noise (1);
         f.setAudio (2, 3 * f.beat, [&] (int frame)
