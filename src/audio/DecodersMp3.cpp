@@ -14,7 +14,7 @@ namespace
 constexpr int blockFrames = 4096;
 constexpr int inputBufferBytes = 32768; // the library asks for a few bytes at a time
 constexpr int framesBeforeSeek = 16;    // a frame's data may begin 511 bytes early, which is many frames of a quiet passage
-constexpr float loudestSound = 3.0f;    // of music clipped and coded as badly as can be; damaged frames reach nine times full scale
+constexpr float loudestSound = 5.0f;    // of music clipped and coded as badly as can be, or 12 dB too loud; damaged frames reach millions
 
 class Mp3Reader final : public juce::AudioFormatReader
 {

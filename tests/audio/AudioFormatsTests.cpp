@@ -168,6 +168,14 @@ struct AudioFormatsTests : juce::UnitTest
             }
         }
 
+#if ! JUCE_MAC
+        beginTest ("a passage 12 dB beyond full scale is no damage");
+        {
+            const auto audio = readWholeFile (write (folder, "loud passage.mp3", patched (mp3, "", 1962, "\x5f")));
+            expectWithinAbsoluteError (audio ? audio->buffer.getMagnitude (0, numFrames) : 0.0f, 4.0f, 0.5f);
+        }
+#endif
+
         beginTest ("no damage at the head of a file makes it longer than it can be");
         {
             juce::Random random (9);
