@@ -204,7 +204,6 @@ AnalysisCache readAnalysisCache (const juce::File& file)
     try
     {
         const auto root = nlohmann::json::parse (file.loadFileAsString().toStdString());
-
         const auto isJudgedAnew = root.value ("rules", 1) != DrumAnalyzer::rulesVersion;
 
         if (root.at ("version") == cacheVersion)
