@@ -83,10 +83,9 @@ void SampleBrowserPage::storeFolder (const juce::File& folder, bool isListed)
 void SampleBrowserPage::enterLibraryMode()
 {
     logLine ("=== enterLibraryMode ===");
-    stepSequencer_->setExpanded (false); // it would hide the library, also one that the user had left open
 
     if (libraryMode_)
-        return;
+        return stepSequencer_->setExpanded (false);
 
     if (! listingUnfinished_) // a job's slices may be on their way
         replaceListing ({});
@@ -98,7 +97,7 @@ void SampleBrowserPage::toggleLibraryMode()
 {
     logLine ("=== toggleLibraryMode ===");
     listingWorker_.beginLoad(); // a listing that is on its way belongs to the other mode
-    stepSequencer_->setExpanded (false);
+    stepSequencer_->setExpanded (false); // it would hide what is shown now
 
     if (libraryMode_)
         returnToSamples();

@@ -106,7 +106,7 @@ void SModePage::setUpTempoControls()
     bpmEditor.setJustification (juce::Justification::centred);
     bpmEditor.setText ("...", false);
     bpmEditor.setTooltip ("Type BPM value and press Enter");
-    bpmEditor.onReturnKey = [this] { applyTypedBpm(); };
+    bpmEditor.onReturnKey = [this] { applyTypedBpm(); }; // also what the field shows, which the grid may lack after a lock
     bpmEditor.onFocusLost = [this]
     {
         if (! isBpmUntouched())
