@@ -102,6 +102,7 @@ struct DrumMLClassifierTests : juce::UnitTest
         beginTest ("the model survives a restart and the end of an untouched second program, and a lost one is trained anew");
         restart ([&] { untouched.reset(); });
         expectEquals (classifier->getStatusString(), juce::String ("ML Active (51 samples)"));
+        expect (classifier->getModel()->hasExampleLike ({}, (int) DrumCategory::HiHat));
         expectEquals (log.count ("Training complete!"), 2);
 
         restart ([&] { modelFile.replaceWithText ("{ cut off"); });
@@ -115,6 +116,7 @@ struct DrumMLClassifierTests : juce::UnitTest
         classifier->forgetCorrections ({ juce::File ("/moved.wav") });
         expectEquals (classifier->getModel()->trainingSampleCount, 50);
         classifier->forgetCorrections ({ juce::File ("/1.wav") });
+        expectEquals ((int) classifier->getModel()->examples.size(), 49);
         restart ([] {});
         expectEquals (classifier->getStatusString(), juce::String ("ML Active (49 samples)"));
 

@@ -203,9 +203,11 @@ void DrumMLClassifier::forgetCorrections (const std::vector<juce::File>& files)
     trainingData->save();
     const std::lock_guard lock (trainMutex);
 
-    if (isMLReady() && ! trainWhileLocked() && knowsForgottenClass())
+    if (isMLReady() && ! trainWhileLocked())
     {
-        setModel ({});
+        auto remaining = knowsForgottenClass() ? GradientBoostingModel() : *getModel();
+        remaining.examples = trainingData->getSamples();
+        setModel (std::move (remaining));
         saveModel();
     }
 }
@@ -325,6 +327,7 @@ void DrumMLClassifier::loadModel()
 {
     GradientBoostingModel loaded;
     const auto outcome = modelStorage.load ([&] (const juce::var& json) { return loaded.fromJson (json); });
+    loaded.examples = trainingData->getSamples();
     setModel (std::move (loaded));
 
     if (outcome == JsonStoreFile::Outcome::missing)

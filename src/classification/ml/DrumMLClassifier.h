@@ -70,8 +70,8 @@ public:
     void recordCustomCategoryCorrection (const juce::AudioBuffer<float>& buffer, double sampleRate, const juce::String& categoryId,
                                          const juce::String& sourcePath);
 
-    /** Takes back the corrections of these files and trains without them. When too few are left for that, the model stays
-        as it is, unless it knows a class of which no sample is left: then it goes.
+    /** Takes back the corrections of these files and trains without them. When too few are left for that, the model only
+        loses these examples, unless it knows a class of which no sample is left: then it goes.
     */
     void forgetCorrections (const std::vector<juce::File>& files);
 

@@ -16,6 +16,7 @@ constexpr int treeDepth = 4;
 constexpr float learningRate = 0.1f;
 constexpr float maxClassWeight = 10.0f;
 constexpr float absentClassScore = -10.0f;
+constexpr float furthestAlike = 1.5f; ///< In relative differences, summed over all features.
 
 using Scores = GradientBoostingModel::Scores;
 
@@ -135,6 +136,7 @@ bool GradientBoostingModel::train (const std::vector<TrainingSample>& samples)
 
     *this = {};
     trainingSampleCount = numSamples;
+    examples = samples;
 
     for (size_t c = 0; c < trees.size(); ++c)
         initialPredictions[c] = set.counts[c] > 0 ? 0.0f : absentClassScore;
@@ -194,6 +196,31 @@ GradientBoostingModel::PredictionResult GradientBoostingModel::predict (const Dr
     }
 
     return result;
+}
+
+bool GradientBoostingModel::hasExampleLike (const DrumFeatures& features, int label) const noexcept
+{
+    auto nearest = furthestAlike;
+    auto isOfClass = false;
+
+    for (const auto& example : examples)
+    {
+        auto distance = 0.0f;
+
+        for (size_t i = 0; i < drumFeatureFields.size() && distance < nearest; ++i)
+        {
+            const auto a = features.*drumFeatureFields[i].member, b = example.features.*drumFeatureFields[i].member;
+            distance += a == b ? 0.0f : std::abs (a - b) / (std::abs (a) + std::abs (b));
+        }
+
+        if (distance < nearest)
+        {
+            nearest = distance;
+            isOfClass = example.label == label;
+        }
+    }
+
+    return isOfClass;
 }
 
 Scores GradientBoostingModel::softmax (const Scores& scores) noexcept

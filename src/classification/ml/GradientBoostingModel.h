@@ -35,6 +35,9 @@ public:
     /** Whether it was trained on any sample of that class. */
     bool knowsClass (int label) const noexcept { return isModelClass (label) && ! trees[(size_t) label].empty(); }
 
+    /** Whether an example sounds much like this, and the one most like it belongs to that class. */
+    bool hasExampleLike (const DrumFeatures& features, int label) const noexcept;
+
     static Scores softmax (const Scores& scores) noexcept;
 
     juce::var toJson() const;
@@ -51,6 +54,7 @@ public:
     Scores initialPredictions {};
     bool isTrained = false;
     int trainingSampleCount = 0;
+    std::vector<TrainingSample> examples; ///< What it was trained on and is still true. Not in its file, since the training data hold them.
 
 private:
     void logAccuracy (const std::vector<TrainingSample>& samples) const;

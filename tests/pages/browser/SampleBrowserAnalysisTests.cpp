@@ -110,15 +110,20 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         const ml::FeatureExtractor extractor;
         const auto kick = extractor.extractFeatures (f.kick), hat = extractor.extractFeatures (f.hat);
 
-        // The first category is taught with the kick, the second with the hat, the others with sounds unlike both.
-        const auto teach = [&] (const std::vector<C>& categories)
+        // The first category is taught with the kick, the second with the hat or one whose measures are other by that factor, the
+        // others with sounds unlike both.
+        const auto teach = [&] (const std::vector<C>& categories, float hatFactor = 1.0f)
         {
             f.classifier.clearTrainingData();
+            auto hit = hat;
+
+            for (const auto& field : ml::drumFeatureFields)
+                hit.*field.member *= hatFactor;
 
             for (size_t i = 0; i < 50; ++i)
             {
                 const auto which = i % categories.size();
-                f.classifier.recordCorrection (which == 0 ? kick : which == 1 ? hat : ml::DrumFeatures { 300.0f * (float) which }, categories[which], {});
+                f.classifier.recordCorrection (which == 0 ? kick : which == 1 ? hit : ml::DrumFeatures { 300.0f * (float) which }, categories[which], {});
             }
         };
 
@@ -132,17 +137,17 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
             return text;
         };
 
-        beginTest ("the model speaks of the kinds it was taught, of all single hits once it knows a kit, and as surely with many kinds");
-        const std::pair<std::vector<C>, const char*> cases[] {
-            { { C::Perc }, "---" },
-            { { C::Tom, C::HiHat }, "-H-" },
-            { { C::Tom, C::Kick }, "T--" },
-            { { C::Snare, C::Cymbal, C::Kick, C::HiHat, C::Perc }, "SC-" },
+        beginTest ("the model speaks of single hits, confirms what the rules say and contradicts them only by example");
+        const std::tuple<std::vector<C>, float, const char*> cases[] {
+            { { C::Perc }, 1.0f, "P--" },
+            { { C::Kick, C::Snare, C::HiHat }, 1.5f, "K--" },
+            { { C::Kick, C::HiHat, C::Snare }, 1.5f, "KH-" },
+            { { C::Snare, C::Cymbal, C::Kick, C::HiHat, C::Perc }, 1.0f, "SC-" },
         };
 
-        for (const auto& [categories, wanted] : cases)
+        for (const auto& [categories, hatFactor, wanted] : cases)
         {
-            teach (categories);
+            teach (categories, hatFactor);
             f.analyse();
             expectEquals (letters(), juce::String (wanted));
         }

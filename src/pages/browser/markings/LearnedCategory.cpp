@@ -5,11 +5,11 @@ namespace kv5
 {
 
 /** Ten small trees leave the probabilities close together, the closer the more classes there are. The winner's share of
-    their fourth powers is about as high as the chance that it is right.
+    their fourth powers is about as high as the chance that it is right; where an example says the same, of their eighth.
 */
-static float sharpenedConfidence (const ml::GradientBoostingModel::PredictionResult& prediction) noexcept
+static float sharpenedConfidence (const ml::GradientBoostingModel::PredictionResult& prediction, bool hasExample) noexcept
 {
-    constexpr auto power = 4.0f;
+    const auto power = hasExample ? 8.0f : 4.0f;
     auto sum = 0.0f;
 
     for (const auto probability : prediction.probabilities)
@@ -20,12 +20,7 @@ static float sharpenedConfidence (const ml::GradientBoostingModel::PredictionRes
 
 bool isMatterForModel (const SampleAnalysis& analysis, const ml::GradientBoostingModel& model) noexcept
 {
-    const auto knows = [&model] (DrumCategory category) { return model.knowsClass ((int) category); };
-    const auto byRules = categoryOfSubType (analysis.subType);
-    const auto isSingleHit = byRules != DrumCategory::Other;
-
-    return model.isTrained && isSingleHit
-        && (knows (byRules) || (knows (DrumCategory::Kick) && knows (DrumCategory::Snare) && knows (DrumCategory::HiHat)));
+    return model.isTrained && categoryOfSubType (analysis.subType) != DrumCategory::Other;
 }
 
 LearnedCategory askModel (const SampleAnalysis& analysis, const ml::GradientBoostingModel& model, float confidenceThreshold) noexcept
@@ -34,8 +29,14 @@ LearnedCategory askModel (const SampleAnalysis& analysis, const ml::GradientBoos
         return {};
 
     const auto prediction = model.predict (*analysis.features);
-    const auto confidence = sharpenedConfidence (prediction);
-    return { (DrumCategory) prediction.predictedClass, confidence, confidence >= confidenceThreshold };
+    const auto category = (DrumCategory) prediction.predictedClass;
+
+    // Users correct what is wrong and leave alone what is right: where the rules are right, the model has heard nothing.
+    const auto agreesWithRules = category == categoryOfSubType (analysis.subType);
+    const auto hasExample = ! agreesWithRules && model.hasExampleLike (*analysis.features, prediction.predictedClass);
+    const auto confidence = sharpenedConfidence (prediction, hasExample);
+
+    return { category, confidence, confidence >= confidenceThreshold && (agreesWithRules || hasExample) };
 }
 
 } // namespace kv5

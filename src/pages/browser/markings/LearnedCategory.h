@@ -18,12 +18,12 @@ struct LearnedCategory
     bool confident = false;
 };
 
-/** Whether the model may overrule the rules for this sample. It answers with a class that it was taught whatever it
-    hears, so it is asked only about single hits, and only about kinds that it knows until it knows a whole kit.
-*/
+/** Only single hits are, of whatever kind. */
 bool isMatterForModel (const SampleAnalysis& analysis, const ml::GradientBoostingModel& model) noexcept;
 
-/** No result for a sample that is no matter for the model, or whose features aren't measured. */
+/** No result for a sample that is no matter for the model, or whose features aren't measured. The model answers with a class
+    that it was taught whatever it hears, so it is believed only where the rules or an example say the same.
+*/
 LearnedCategory askModel (const SampleAnalysis& analysis, const ml::GradientBoostingModel& model, float confidenceThreshold) noexcept;
 
 } // namespace kv5
