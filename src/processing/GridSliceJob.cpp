@@ -4,8 +4,6 @@
 #include "processing/ResultPayload.h"
 #include "slicing/SegmentWriter.h"
 
-#include <regex>
-
 namespace kv5
 {
 
@@ -24,33 +22,6 @@ void log (const char* text, const juce::String& rest = {})
 juce::String seconds (double value)
 {
     return juce::String (value, 3) + "s";
-}
-
-/** Whether a file has, from end to end, a name that the job gives: "LOOP_001_4bar_97.5bpm.wav", "slice_007.wav". */
-bool isExportOfThisJob (const juce::File& file)
-{
-    static const std::regex ownName (R"((LOOP_\d{3,}_\d+bar|slice_\d{3,})(_\d+(\.\d+)?bpm)?\.wav)");
-    return std::regex_match (file.getFileName().toStdString(), ownName);
-}
-
-/** Deletes the files of the run before. What a user has put there moves into the sub-folder "previous", so that the
-    folder holds only new results and nothing is lost.
-*/
-void clearOldExports (const juce::File& folder)
-{
-    log ("🗑️ [GridSlice] Clearing previous export files from: ", folder.getFullPathName());
-    const auto previous = folder.getChildFile ("previous");
-    int numDeleted = 0;
-
-    for (const auto& file : listFiles (folder, { "wav" }, false))
-    {
-        if (isExportOfThisJob (file))
-            numDeleted += file.deleteFile() ? 1 : 0;
-        else if (previous.createDirectory())
-            file.moveFileTo (nextFreeFile (previous, file.getFileNameWithoutExtension(), file.getFileExtension()));
-    }
-
-    log ("🗑️ [GridSlice] Deleted ", juce::String (numDeleted) + " old files");
 }
 
 } // namespace
@@ -214,12 +185,9 @@ void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
     if (! jobPoints.empty() && *std::max_element (jobPoints.begin(), jobPoints.end()) > duration + slackBeyondEndSeconds)
         log ("⚠️ [GridSlice] WARNING: Slice points extend beyond file duration");
 
-    const auto folder = childNamed (input.getParentDirectory(), input.getFileNameWithoutExtension() + "_slices");
-
-    if (folder.isDirectory())
-        clearOldExports (folder);
-    else
-        folder.createDirectory();
+    // Never that of an earlier run, whose slices may have been edited, classified or put into a song since.
+    const auto folder = nextFreeFile (input.getParentDirectory(), input.getFileNameWithoutExtension() + "_slices", {});
+    folder.createDirectory();
 
     GridSlicer slicer (*this, *audio, folder, bpm);
 

@@ -177,28 +177,20 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             writeInput (folder, 4.0);
         }
 
-        beginTest ("a grid job cuts loops and slices beside its input and keeps what a user has put there");
+        beginTest ("a grid job cuts loops and slices beside its input, each time into a new folder");
         {
-            const auto output = folder.getChildFile ("take_slices");
-            output.getChildFile ("mine.wav").create();
-            output.getChildFile ("notes.txt").create();
-
             const auto result = fixture.run (input, 4, gridWithLoop (120.0f), std::vector<double> { 3.96875, 0.0, 2.03125 });
+            const juce::File output (result["outputDir"].toString());
+            expect (output.getParentDirectory() == input.getParentDirectory() && output.getFileName().startsWith ("take_slices"));
             expectEquals (fixture.percents.joinIntoString (" "), juce::String ("5 10 30 60 60 70 90 95 100"));
             expectEquals (lengthOf (output.getChildFile ("LOOP_001_4bar_120bpm.wav")), 88200);
             expectEquals (lengthOf (output.getChildFile ("slice_001_120bpm.wav")), 89578);
             expectEquals (lengthOf (output.getChildFile ("slice_003_120bpm.wav")), 1379);
             expectEquals ((int) result["totalSlices"], 2);
 
-            const auto usersNames = { "slice_001 best take.wav", "slice_002_120bpm copy.wav", "LOOP_001_4bar_intro.wav", "~slice_001.wav" };
-
-            for (const auto* fileName : usersNames)
-                childNamed (output, fileName).create();
-
-            fixture.run (input, 4, BeatGridInfo(), std::vector<double> { 1.0 });
-            expectEquals (output.getChildFile ("previous").getNumberOfChildFiles (juce::File::findFiles), 1 + (int) usersNames.size());
-            expectEquals (output.getNumberOfChildFiles (juce::File::findFiles, "*.wav"), 1);
-            expect (output.getChildFile ("previous/mine.wav").existsAsFile() && output.getChildFile ("notes.txt").existsAsFile());
+            const auto next = fixture.run (input, 4, gridWithLoop (120.0f), std::vector<double> { 1.0 });
+            expectEquals (juce::File (next["outputDir"].toString()).getNumberOfChildFiles (juce::File::findFiles), 2);
+            expectEquals (lengthOf (output.getChildFile ("slice_001_120bpm.wav")), 89578);
         }
 
         beginTest ("a selection that was rendered for a job goes with it, and what was cut stays");
