@@ -130,7 +130,7 @@ void SModePage::dragSequencerAsWav()
     const auto arrangement = sequencerLanes.takeArrangement();
 
     if (auto audio = arrangement.chainSlots())
-        waveDrag.writeAndDragOne ({ "KV5_Sequencer_Export.wav", std::move (audio) }, arrangement.sampleRate, "Sequencer WAV drag ready: ");
+        waveDrag.writeAndDragOne ({ "KV5_Sequencer_Export", std::move (audio) }, arrangement.sampleRate, "Sequencer WAV drag ready: ");
 }
 
 } // namespace kv5

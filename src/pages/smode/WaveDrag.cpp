@@ -26,7 +26,7 @@ namespace
 
         const auto note = model.getSegment (stemIndex, segmentIndex)->midiNote;
         const auto notePart = note >= 0 ? StemWaveformComponent::midiNoteToName (note) : juce::String (segmentIndex);
-        return WaveDrag::Wave { cleanFileName (model.getStem (stemIndex)->name) + "_" + notePart + "_seg" + juce::String (segmentIndex) + ".wav", audio };
+        return WaveDrag::Wave { cleanFileName (model.getStem (stemIndex)->name) + "_" + notePart + "_seg" + juce::String (segmentIndex), audio };
     }
 } // namespace
 
@@ -77,9 +77,10 @@ void WaveDrag::writeAndDrag (const std::vector<Wave>& waves, double sampleRate, 
                     {
                         juce::StringArray written;
 
-                        for (const auto& [fileName, audio] : waves)
+                        for (const auto& [name, audio] : waves)
                         {
-                            const auto file = childNamed (juce::File::getSpecialLocation (juce::File::tempDirectory), fileName);
+                            // A song in another program may be playing the file of an earlier drag.
+                            const auto file = nextFreeFile (juce::File::getSpecialLocation (juce::File::tempDirectory), name, "wav");
 
                             if (! job.shouldStop() && writeWav (file, *audio, 0, audio->getNumSamples(), sampleRate, exportBits, audio->getNumChannels()))
                                 written.add (file.getFullPathName());

@@ -12,7 +12,7 @@ class WaveDrag
 public:
     struct Wave
     {
-        juce::String fileName;
+        juce::String name; ///< Of the file, without its extension.
         std::shared_ptr<const juce::AudioBuffer<float>> audio;
     };
 

@@ -70,13 +70,19 @@ struct SModeExportTests : juce::UnitTest
         for (const auto& [stem, index] : { std::pair { 0, 0 }, { 1, 1 }, { 3, 4 } })
             f.model.getSegment (stem, index)->selected = true;
 
-        const auto obstacle = juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile ("Vocals_0_seg0.wav");
-        obstacle.getChildFile ("inside").create();
+        f.model.stems[0].name = juce::String::repeatedString ("x", 300); // longer than a file's may be
         f.stemLane (0).onSegmentDragOut (0, 0);
         f.stemLane (0).onMultiSegmentDragOut (0, 0);
         expectBeats (takeDragged (f, "Bass_1_seg1.wav"), 1, { levels[1] });
         expect (log.count ("Multi-drag-out: 1 file(s)") == 1 && log.count ("Drag-out WAV ready") == 2);
-        obstacle.deleteRecursively();
+
+        beginTest ("a drag leaves the file of an earlier one alone, which another program may be playing");
+        f.stemLane (1).onSegmentDragOut (1, 1);
+        expect (pumpMessagesUntil ([&] { return ! f.dragged.isEmpty(); }));
+        const juce::File first (std::exchange (f.dragged, {})[0]);
+        f.stemLane (1).onSegmentDragOut (1, 1);
+        takeDragged (f, "Bass_1_seg1_2.wav");
+        take (first);
     }
 
     void testLanes()
