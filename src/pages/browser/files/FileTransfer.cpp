@@ -150,8 +150,11 @@ bool copyWithoutReplacing (const juce::File& source, const juce::File& target)
     const juce::TemporaryFile temporary (target, target.getSiblingFile (".copy-" + juce::Uuid().toString()));
     const auto& copy = temporary.getFile();
 
-    return copyCompletely (resolveLinks (source), copy)
-        && renameWithoutReplacing (copy, target) == Renaming::done;
+    if (! copyCompletely (resolveLinks (source), copy) || renameWithoutReplacing (copy, target) != Renaming::done)
+        return false;
+
+    kv4juce::MainComponent::getEditSessionFile (target.getFullPathName()).deleteFile(); // left by a file that is gone
+    return true;
 }
 
 bool moveWithoutReplacing (const juce::File& source, const juce::File& target)

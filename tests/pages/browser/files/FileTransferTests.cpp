@@ -1,5 +1,6 @@
 #include "pages/browser/files/FileTransfer.h"
 #include "core/FileVersion.h"
+#include "editor/MainComponent.h"
 #include "support/FolderContents.h"
 #include "support/FullDisk.h"
 #include "support/RecordedLog.h"
@@ -50,8 +51,11 @@ struct FileTransferTests : juce::UnitTest
             for (const auto* folder : { "a", "alias" })
                 expectEquals (moveIntoFolder (sources, t.getChildFile (folder)).numSkipped, 1);
 
+            const auto session = kv4juce::MainComponent::getEditSessionFile (t.getChildFile ("a/Kick_1.wav").getFullPathName());
+            session.create(); // left by a deleted file
             copyIntoFolder (sources, t.getChildFile ("a"));
             expectContents (t, "a/Kick.wav=a a/Kick_1.wav=a");
+            expect (! session.exists());
         }
 
         beginTest ("a sample that is a relative link is still there after a move, and its copy is a file");

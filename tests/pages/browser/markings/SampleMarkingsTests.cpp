@@ -10,7 +10,7 @@ struct SampleMarkingsTests : juce::UnitTest
     void runTest() override
     {
         SampleMarkings markings;
-        const juce::File a ("/a.wav"), b ("/b.wav"), c ("/c.wav"), copy ("/copy.wav");
+        const juce::File a ("/a.wav"), b ("/b.wav"), c ("/c.wav"), copy ("/copy.wav"), copyOfC ("/c copy.wav");
         SampleAnalysis crash;
         crash.subType = DrumAnalyzer::DrumSubType::Crash;
         crash.colour = juce::Colours::blue;
@@ -37,11 +37,15 @@ struct SampleMarkingsTests : juce::UnitTest
         beginTest ("all follows moved files, also to where another one lay, and copies get what the hand gave");
         markings.setManualCategory (a.getFullPathName(), DrumCategory::Tom, juce::Colours::red);
         markings.rememberAnalysis (b.getFullPathName(), crash);
-        markings.setManualCategory (c.getFullPathName(), DrumCategory::Kick, juce::Colours::lime); // left from a deleted file
+
+        for (const auto& left : { c, copyOfC }) // by deleted files
+            markings.setManualCategory (left.getFullPathName(), DrumCategory::Kick, juce::Colours::lime);
+
         markings.follow ({ { a, b }, { b, c } });
         markings.copyMarkings (b, copy);
+        markings.copyMarkings (c, copyOfC);
 
-        for (const auto& [file, expected] : { std::pair (a, "Other 000000"), { b, "Tom by hand FF0000" }, { c, "Cymbal 0000FF" }, { copy, "Tom by hand FF0000" } })
+        for (const auto& [file, expected] : { std::pair (a, "Other 000000"), { b, "Tom by hand FF0000" }, { c, "Cymbal 0000FF" }, { copy, "Tom by hand FF0000" }, { copyOfC, "Other 0000FF" } })
             expectEquals<juce::String> (describe (file), expected);
     }
 };
