@@ -167,13 +167,13 @@ bool LabeledHitDatabase::importFrom (const juce::File& source)
 {
     const auto json = parseJson (source);
 
-    if (! isDatabase (json))
+    if (! isDatabase (json) || ! save())
         return false;
 
     auto imported = hitsFromJson (json);
     const std::lock_guard lock (mutex);
 
-    if (! storage.saveText (toJsonText (imported)))
+    if (! keepCopyBeside (getDatabaseFile(), "replaced") || ! storage.saveText (toJsonText (imported)))
         return false;
 
     adopt (std::move (imported));

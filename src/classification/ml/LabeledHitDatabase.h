@@ -38,7 +38,9 @@ public:
     /** Writes all hits, also the unsaved ones. After a false the target is as it was. */
     bool exportTo (const juce::File& target);
 
-    /** Replaces hits and file by those of an exported database. After a false both are as they were. */
+    /** Replaces hits and file by those of an exported database; a copy of the file stays beside it. After a false both
+        are as they were.
+    */
     bool importFrom (const juce::File& source);
 
     /** Deletes the file and forgets all hits; false, changing nothing, when the file can't be deleted. */

@@ -164,7 +164,7 @@ struct LearningModelPanelTests : juce::UnitTest
 
     void testFiles()
     {
-        beginTest ("unsaved hits travel by export and import; a failure changes nothing and says so");
+        beginTest ("unsaved hits travel by export and import, which keeps those it replaces; a failure changes nothing and says so");
         {
             Classroom here, there;
             const auto file = here.folder.getChildFile ("export.json");
@@ -186,9 +186,14 @@ struct LearningModelPanelTests : juce::UnitTest
 
             here.panel->exportDatabase (file);
             expectEquals (here.nextMessage(), "Export Complete: Database exported to:\n" + file.getFullPathName());
+            there.labelHit();
+            there.labelHit();
             there.panel->importDatabase (file);
             expect (there.nextMessage().startsWith ("Import Complete"));
             expectEquals (there.hits.getLabeledCount(), 1);
+
+            const auto replaced = there.folder.get().findChildFiles (juce::File::findFiles, true, "*.replaced-*.json");
+            expect (replaced.size() == 1 && ml::LabeledHitDatabase (replaced.getFirst()).getLabeledCount() == 2);
         }
 
         beginTest ("clearing the manual classifications leaves the other settings");
