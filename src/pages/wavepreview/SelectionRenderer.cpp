@@ -124,13 +124,12 @@ std::optional<juce::AudioBuffer<float>> stretchSelection (const PreviewAudio& au
     return output;
 }
 
-juce::AudioBuffer<float> copySelection (const PreviewAudio& audio, const SlicePlan& plan)
+juce::AudioBuffer<float> copyFrames (const juce::AudioBuffer<float>& buffer, juce::Range<int> frames)
 {
-    const auto frames = audio.toFrames (plan.getSelection());
-    juce::AudioBuffer<float> copy (audio.getBuffer().getNumChannels(), frames.getLength());
+    juce::AudioBuffer<float> copy (buffer.getNumChannels(), frames.getLength());
 
     for (int channel = 0; channel < copy.getNumChannels(); ++channel)
-        copy.copyFrom (channel, 0, audio.getBuffer(), channel, frames.getStart(), frames.getLength());
+        copy.copyFrom (channel, 0, buffer, channel, frames.getStart(), frames.getLength());
 
     return copy;
 }
@@ -163,16 +162,23 @@ BatchExportItem describeExport (const BatchState& state, const juce::File& expor
 std::optional<juce::AudioBuffer<float>> SelectionRenderer::render (const PreviewAudio& audio, const SlicePlan& plan, const SoundSettings& sound,
                                                                    const StopCheck& shouldStop)
 {
-    auto buffer = sound.isStretched() ? stretchSelection (audio, plan, sound, shouldStop) : copySelection (audio, plan);
+    auto buffer = sound.isStretched() ? stretchSelection (audio, plan, sound, shouldStop)
+                                      : copyFrames (audio.getBuffer(), audio.toFrames (plan.getSelection()));
 
     if (! buffer || shouldStop())
         return {};
 
     if (sound.hasDynamics())
     {
-        dynamics.prepare (audio.getSampleRate(), dynamicsBlockFrames);
+        const auto sampleRate = audio.getSampleRate();
+        const auto numFrames = buffer->getNumSamples();
+        dynamics.prepare (sampleRate, dynamicsBlockFrames);
         dynamics.setParams (sound.dynamics);
-        dynamics.processBuffer (*buffer, audio.getSampleRate(), false);
+
+        // PLAY repeats the selection. After silence instead of its last second a gate would take the first hit's attack.
+        auto lastSecond = copyFrames (*buffer, { std::max (0, numFrames - (int) sampleRate), numFrames });
+        dynamics.processBuffer (lastSecond, sampleRate, false);
+        dynamics.processBuffer (*buffer, sampleRate, true);
     }
 
     if (const auto peak = buffer->getMagnitude (0, buffer->getNumSamples()); peak > 1.0f)

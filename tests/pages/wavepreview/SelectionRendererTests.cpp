@@ -55,6 +55,15 @@ struct SelectionRendererTests : juce::UnitTest
         sound.dynamics.compressorEnabled = true;
         expectWithinAbsoluteError (renderer.render (loud, plan, sound, never).value().getMagnitude (0, kick.getNumSamples()), 0.99f, 1.0e-5f);
 
+        beginTest ("a gate that the end of the selection keeps open is open at its start, as when it is played in a loop");
+        juce::AudioBuffer<float> held (1, 22050);
+        juce::FloatVectorOperations::fill (held.getWritePointer (0), 0.5f, held.getNumSamples());
+        const PreviewAudio loop ({ held, signals::sampleRate });
+        plan.setAudioLength (loop.getSeconds());
+        sound = {};
+        sound.dynamics.gateEnabled = true;
+        expectEquals (renderer.render (loop, plan, sound, never).value().getSample (0, 0), 0.5f);
+
         beginTest ("stops when told to");
         expect (! renderer.render (loud, plan, { 2.0 }, [] { return true; }));
     }
