@@ -44,8 +44,8 @@ Cuts CuttingGrid::cutWithLeadIn (int numFrames) const
 {
     auto cuts = cut (numFrames);
 
-    if (longestGapFrames < offsetFrames && offsetFrames < numFrames)
-        cuts.emplace (cuts.begin(), 0, (int) offsetFrames);
+    if (const auto end = std::min<juce::int64> (offsetFrames, numFrames); end > longestGapFrames)
+        cuts.emplace (cuts.begin(), 0, (int) end);
 
     return cuts;
 }

@@ -44,6 +44,7 @@ struct SModeSegmentsTests : juce::UnitTest
 
         expect (smode::CuttingGrid (4.0, 120.0, 0.3, 44100.0).cutWithLeadIn (110000) == smode::Cuts { { 0, 13230 }, { 13230, 101430 } });
         expect (smode::CuttingGrid (4.0, 120.0, 0.025, 44100.0).cutWithLeadIn (90000) == smode::Cuts { { 1102, 89302 } });
+        expect (smode::CuttingGrid (4.0, 120.0, -0.1, 44100.0).cutWithLeadIn (80000) == smode::Cuts { { 0, 80000 } });
         expect (smode::CuttingGrid (1.0, 1.0e9, 0.0, 44100.0).cut (1000).empty());
     }
 
