@@ -192,6 +192,19 @@ std::optional<ml::SpectralFingerprint> LoopSound::computeFingerprintForStep (int
     return fingerprint;
 }
 
+/** Whether a hit begins there. A step in which one only rings on has its fingerprint, but the loop was louder a little earlier. */
+bool LoopSound::hasAttack (int step, int numSteps, const ml::SpectralFingerprint& fingerprint) const
+{
+    const auto loudest = [this, numSteps] (double fromStep, double toStep)
+    {
+        const auto sampleAt = [&] (double position) { return (int) (std::max (position, 0.0) * audio.getNumSamples() / numSteps); };
+        return audio.getMagnitude (0, sampleAt (fromStep), sampleAt (toStep) - sampleAt (fromStep));
+    };
+
+    const auto peak = step + (double) fingerprint.attackTimeMs; // a share of the step, despite the name
+    return loudest (step, step + 1) > loudest (peak - 0.5, peak - 0.25);
+}
+
 LoopSound::SimilarSteps LoopSound::findStepsLike (int referenceStep, int numSteps, const std::function<bool()>& shouldStop) const
 {
     const auto reference = computeFingerprintForStep (referenceStep, numSteps);
@@ -201,7 +214,7 @@ LoopSound::SimilarSteps LoopSound::findStepsLike (int referenceStep, int numStep
     {
         const auto fingerprint = computeFingerprintForStep (step, numSteps);
 
-        if (step == referenceStep || ! fingerprint)
+        if (step == referenceStep || ! fingerprint || ! hasAttack (step, numSteps, *fingerprint))
             continue;
 
         if (const auto distance = fingerprint->distanceTo (*reference); distance < SimilarSteps::threshold)

@@ -47,6 +47,7 @@ public:
     */
     std::optional<ml::SpectralFingerprint> computeFingerprintForStep (int step, int numSteps, bool shouldTrace = false) const;
 
+    /** Among the steps in which a hit begins. */
     SimilarSteps findStepsLike (int step, int numSteps, const std::function<bool()>& shouldStop) const;
 
     /** All channels of a stretch that is centred on the time, unless it would begin before the loop. May be empty. */
@@ -54,6 +55,7 @@ public:
 
 private:
     SpectralFingerprint::Bands measureBands (int start) const;
+    bool hasAttack (int step, int numSteps, const ml::SpectralFingerprint& fingerprint) const;
 };
 
 } // namespace kv5

@@ -1,6 +1,7 @@
 #include "sequencer/learn/LoopSound.h"
 #include "sequencer/learn/LoopTranscription.h"
 #include "support/DrumLoopGenerator.h"
+#include "support/Signals.h"
 
 namespace kv5
 {
@@ -154,6 +155,20 @@ struct LoopTranscriptionTests : juce::UnitTest
         expect (! sound.computeFingerprintForStep (0, 32));
         expect (sound.cutAround (0.0f, 0.05).getNumSamples() == 400 && sound.cutAround (0.25f, 0.05).getNumSamples() == 200);
         expectEquals (sound.cutAround (1.0f, 0.05).getNumSamples(), 0);
+
+        beginTest ("only steps with a hit sound like one, not those in which it rings on");
+        juce::AudioBuffer<float> kicks (1, 88200);
+        kicks.clear();
+
+        for (const auto start : { 0, 22050, 66150 })
+            kicks.copyFrom (0, start, signals::kick(), 0, 0, 22050);
+
+        juce::StringArray found;
+
+        for (const auto& [step, distance] : LoopSound (kicks, signals::sampleRate).findStepsLike (4, 16, [] { return false; }).similar)
+            found.add (juce::String (step));
+
+        expectEquals (found.joinIntoString (" "), juce::String ("0 12"));
 
         beginTest ("the shortest loops give finite slices, and none gives none");
         for (const auto length : { 0, 1, 256 })
