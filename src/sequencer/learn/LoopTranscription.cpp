@@ -43,17 +43,17 @@ juce::Colour customRowColour (DrumCategory category) noexcept
     return juce::Colour ((size_t) category < std::size (kickToPerc) ? kickToPerc[(size_t) category] : 0xffaaaaaa);
 }
 
-/** A built-in category by its name, else the base and the colour of the user's category of that name. */
-std::pair<DrumCategory, juce::Colour> lookUpBand (const juce::String& name, const std::vector<CustomCategory>& userCategories)
+/** A built-in category by its name, else the base, the colour and the name of the user's category of that name. */
+std::tuple<DrumCategory, juce::Colour, juce::String> lookUpBand (const juce::String& name, const std::vector<CustomCategory>& userCategories)
 {
     const auto category = DrumMapping::getCategoryFromName (name);
 
     if (category == DrumCategory::Unknown || category == DrumCategory::Custom)
         for (const auto& candidate : userCategories)
             if (candidate.enabled && candidate.name.equalsIgnoreCase (name))
-                return { candidate.baseCategory, candidate.color };
+                return { candidate.baseCategory, candidate.color, candidate.name };
 
-    return { category, DrumMapping::getCategoryColour (category) };
+    return { category, DrumMapping::getCategoryColour (category), {} };
 }
 
 void setStep (Row& row, int step, const juce::String& prefixInLog = {})
@@ -147,12 +147,14 @@ void LoopTranscription::takeBands (const std::vector<std::vector<bool>>& pattern
     for (size_t band = 0; band < std::min (patterns.size(), names.size()); ++band)
     {
         const juce::String name (names[band]);
-        const auto [category, colour] = lookUpBand (name, userCategories);
+        const auto [category, colour, subcategoryName] = lookUpBand (name, userCategories);
 
         auto& row = addRow (category, name.toUpperCase(), colour);
         row.steps.assign (patterns[band].begin(), patterns[band].end());
         row.saveEnabled = countHits (row.steps) > 0;
         row.isCustom = true;
+        row.subcategoryName = subcategoryName;
+        row.isSubcategory = subcategoryName.isNotEmpty();
 
         logLine ("  " + name + ": " + juce::String (countHits (row.steps)) + " hits (category: " + DrumMapping::getCategoryName (category)
                  + ", color: " + colour.toDisplayString (true) + ")");

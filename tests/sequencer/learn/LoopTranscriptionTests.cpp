@@ -81,6 +81,10 @@ struct LoopTranscriptionTests : juce::UnitTest
         expect (grid.rows[2].category == DrumCategory::Unknown && grid.rows[2].colour == juce::Colour (0xff666666));
         expect (grid.rows[3].category == DrumCategory::Perc && grid.rows[3].colour == juce::Colours::pink);
 
+        grid.takeBands ({ hits, hits, hits }, { "Perc", "Shaker", "Sub" }, { { "Shaker" }, { "Sub" } });
+        const auto set = LearnedBeat { true, grid.getPatternsToSave() }.toPatternSet().value();
+        expect (set.basePatterns.size() == 1 && set.subcategoryPatterns.size() == 2, "the user's categories are merged");
+
         grid.toggleCell (0, 9); // inside the grid, beyond the row
         expect (! grid.toggleLabel (0, 9) && grid.rows[0].steps.size() == 3);
 
