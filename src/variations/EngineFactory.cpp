@@ -16,6 +16,9 @@ namespace kv5
 namespace
 {
 
+/** Of its peak: a hit further below the one whose place it takes is lost beside the others. */
+constexpr float lowestShareOfSource = 0.25f;
+
 template <typename Engine>
 std::unique_ptr<IVariationEngine> create()
 {
@@ -66,6 +69,7 @@ std::vector<juce::AudioBuffer<float>> EngineFactory::run (juce::AudioBuffer<floa
     // Filters and feedback loops run through seconds of silent tail.
     const juce::ScopedNoDenormals noDenormals;
 
+    const auto lowestPeak = lowestShareOfSource * std::min (1.0f, engine::peakOf (source));
     const auto instance = make();
     instance->setTarget (source, sampleRate);
     source = {};
@@ -76,7 +80,10 @@ std::vector<juce::AudioBuffer<float>> EngineFactory::run (juce::AudioBuffer<floa
     auto variations = instance->generate (std::max (0, settings.count), settings.mutationRate, settings.mutationStrength);
 
     for (auto& variation : variations)
+    {
+        engine::keepAudible (variation, lowestPeak);
         engine::declickEnds (variation, sampleRate);
+    }
 
     return variations;
 }

@@ -37,7 +37,9 @@ struct EngineFactory
     /** Null for a key that names no engine. */
     static const EngineFactory* find (const juce::String& key);
 
-    /** The variations of a fresh engine, without clicks at their ends. The source is freed before they are made. */
+    /** The variations of a fresh engine, none far softer than the source, and without clicks at their ends. The source is
+        freed before they are made.
+    */
     std::vector<juce::AudioBuffer<float>> run (juce::AudioBuffer<float> source, double sampleRate, const EngineSettings&) const;
 };
 

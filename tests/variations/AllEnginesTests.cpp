@@ -61,7 +61,7 @@ struct AllEnginesTests : juce::UnitTest
         {
             const auto length = result.getNumSamples();
             expect (isFiniteAndUnclipped (result), where + "peak " + juce::String (engine::peakOf (result)));
-            expectGreaterThan (engine::peakOf (result), 0.01f, where + "silent");
+            expectGreaterThan (engine::peakOf (result), 0.2f * engine::peakOf (source), where + "too soft beside its source");
             expect (length > 0.05 * rate && length < 15.0 * rate, where + "length " + juce::String (length));
             expectLessThan (std::max (result.getMagnitude (0, 1), result.getMagnitude (length - 1, 1)), 0.0011f, where + "click");
             levels.insert (engine::rmsOf (result));

@@ -105,6 +105,13 @@ void guardPeak (juce::AudioBuffer<float>& buffer, float safePeak) noexcept
         buffer.applyGain (safePeak / peak);
 }
 
+void keepAudible (juce::AudioBuffer<float>& buffer, float lowestPeak) noexcept
+{
+    // The gain for a denormal peak would be infinite.
+    if (const auto peak = peakOf (buffer); peak >= std::numeric_limits<float>::min() && peak < lowestPeak)
+        buffer.applyGain (lowestPeak / peak);
+}
+
 std::vector<float> rmsEnvelope (const juce::AudioBuffer<float>& source, int window, int hop)
 {
     const auto length = source.getNumSamples();

@@ -90,6 +90,9 @@ double rmsOf (const juce::AudioBuffer<float>& buffer) noexcept;
 /** Scales a buffer whose peak is above 0.95 to the safe peak. Quieter ones stay as they are. */
 void guardPeak (juce::AudioBuffer<float>& buffer, float safePeak) noexcept;
 
+/** Scales a buffer whose peak is below the lowest one up to it. Silence stays silent. */
+void keepAudible (juce::AudioBuffer<float>& buffer, float lowestPeak) noexcept;
+
 /** One level for each sample: the RMS of the mono mix in windows a hop apart, spread evenly over the length. */
 std::vector<float> rmsEnvelope (const juce::AudioBuffer<float>& source, int window, int hop);
 

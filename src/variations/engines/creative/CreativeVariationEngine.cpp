@@ -98,13 +98,10 @@ bool comesUp (const ParameterMap& params, const char* probability, const char* s
 */
 void keepUnclippedAndAudible (juce::AudioBuffer<float>& buffer, float sourcePeak)
 {
-    const auto peak = engine::peakOf (buffer);
-    const auto lowestPeak = std::min (lowestAudiblePeak, sourcePeak);
-
-    if (peak > 1.0f)
+    if (const auto peak = engine::peakOf (buffer); peak > 1.0f)
         buffer.applyGain (CreativeTransientProcessor::highestPeak / peak);
-    else if (peak < lowestPeak && peak >= std::numeric_limits<float>::min())
-        buffer.applyGain (lowestPeak / peak);
+    else
+        engine::keepAudible (buffer, std::min (lowestAudiblePeak, sourcePeak));
 }
 
 } // namespace
