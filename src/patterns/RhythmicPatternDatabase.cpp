@@ -271,11 +271,11 @@ RhythmicPattern RhythmicPatternDatabase::getRandomPattern (const std::string& ge
     if (candidates.empty())
     {
         logLine ("No patterns for " + juce::String (genre + "/" + categoryToString (category) + "/" + typeToString (type)) + ", trying fallback");
-        candidates = getPatterns (genre, category, RhythmicType::Foundation);
+        candidates = getPatterns (genre, category, type);
     }
 
     if (candidates.empty())
-        candidates = getPatterns (genre, category, type);
+        candidates = getPatterns (genre, category, RhythmicType::Foundation);
 
     if (candidates.empty())
         logLine ("No patterns found, returning empty");

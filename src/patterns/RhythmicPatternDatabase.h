@@ -42,7 +42,7 @@ public:
     std::vector<RhythmicPattern> getPatternsByGrid (const std::string& genre, DrumCategory category, RhythmicType type, int gridSize) const;
     std::vector<RhythmicPattern> getAllPatternsForGenre (const std::string& genre, DrumCategory category) const;
 
-    /** A grid size of 0 stands for any. Falls back to Foundation, then to any grid, then to a pattern without steps. */
+    /** A grid size of 0 stands for any. Falls back to any grid, then to Foundation, then to a pattern without steps. */
     RhythmicPattern getRandomPattern (const std::string& genre, DrumCategory category, RhythmicType type, int gridSize = 0) const;
 
     /** "house|kick|foundation" */

@@ -55,8 +55,9 @@ struct RhythmicPatternDatabaseTests : juce::UnitTest
         expect (kicks[0].stepsPerBar == 12);
         expect (kicks[3].rollData.at (0).rollStyle == RollStyle::Triplet && kicks[3].rollData[0].rollCount == 0);
 
-        beginTest ("a pick falls back to the foundation, then to another grid, and never to another genre");
-        expect (pick ("house", DrumCategory::Kick, RhythmicType::Dense, 24).name == "foundation");
+        beginTest ("a pick falls back to another grid, then to the foundation, and never to another genre");
+        expect (pick ("house", DrumCategory::Kick, RhythmicType::Dense, 24).name == "dense");
+        expect (pick ("house", DrumCategory::Kick, RhythmicType::Rolling, 24).name == "foundation");
         expect (pick ("house", DrumCategory::Clap, RhythmicType::Foundation, 0).name == "foundation");
         expect (pick ("house", DrumCategory::Snare, RhythmicType::Dense, 24).name == "roll");
         expect (pick ("House", DrumCategory::Kick, RhythmicType::Foundation, 0).steps.empty());
