@@ -44,7 +44,11 @@ namespace
         }
 
         logLine ("  Trying MIDI database (patterns_with_rolls.json)...");
-        auto pattern = database.getRandomPattern (genre, category, type, std::max (0, gridSize));
+        auto pattern = database.getRandomPattern (genre, category, type, gridSize);
+
+        // None answers before a genre is chosen, nor for one of the user's own.
+        if (pattern.steps.empty())
+            pattern = database.getRandomPattern (PatternSource::fallbackGenre, category, type, gridSize);
 
         if (pattern.steps.empty())
             return {};

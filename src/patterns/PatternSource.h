@@ -16,12 +16,15 @@ public:
     /** How often the generators prefer a learned pattern where there is one. */
     static constexpr float usualUserPatternProb = 0.7f;
 
+    /** Whose shipped patterns stand in for those that a genre lacks. */
+    static constexpr auto fallbackGenre = "hip_hop";
+
     static PatternSource& getInstance();
 
     /** A learned pattern with the given probability, else a shipped one; without steps when there is none.
 
-        A gridSize below 1 accepts every grid. Shipped patterns of another grid or of the foundation type stand in
-        for missing ones.
+        A gridSize below 1 accepts every grid. Shipped patterns of another grid, of the foundation type or of the
+        fallback genre stand in for missing ones.
     */
     RhythmicPattern getRandomPattern (const std::string& genre, DrumCategory category, RhythmicType type, int gridSize, float userPatternProb);
 

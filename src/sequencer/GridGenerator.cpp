@@ -14,7 +14,6 @@ namespace kv5
 namespace
 {
     constexpr TaggedLog logLine { "[StepSequencer] " };
-    constexpr auto fallbackGenre = "hip_hop";
 
     DrumCategory categoryOfLearnedChannel (const juce::String& name)
     {
@@ -34,16 +33,6 @@ namespace
     DrumCategory categoryInStores (DrumCategory rowCategory)
     {
         return rowCategory == DrumCategory::Other ? rowCategory : placeInSet (rowCategory).category;
-    }
-
-    RhythmicPattern pickPattern (const juce::String& genre, DrumCategory rowCategory)
-    {
-        const auto category = categoryInStores (rowCategory);
-        auto& source = PatternSource::getInstance();
-        const auto pattern = source.getRandomPattern (genre.toStdString(), category, RhythmicType::Foundation, 0, PatternSource::usualUserPatternProb);
-
-        // No shipped pattern answers before a genre is chosen, nor for one of the user's own.
-        return pattern.steps.empty() ? source.getRandomPattern (fallbackGenre, category, RhythmicType::Foundation, 0, 0.0f) : pattern;
     }
 
     juce::String describeRolls (int numRolls)
@@ -92,7 +81,8 @@ bool GridGenerator::generateRow (SequencerGrid& grid, int index, DrumCategory ca
 
     const auto categoryName = juce::String (DrumMapping::getCategoryName (category)).toLowerCase();
     logLine ("  Generating for row " + juce::String (index) + " (category: " + categoryName + ", name: " + row.name + ")");
-    const auto pattern = pickPattern (selectedGenre_, category);
+    const auto pattern = PatternSource::getInstance().getRandomPattern (selectedGenre_.toStdString(), categoryInStores (category),
+                                                                        RhythmicType::Foundation, 0, PatternSource::usualUserPatternProb);
 
     if (pattern.steps.empty())
     {
@@ -108,7 +98,7 @@ bool GridGenerator::generateRow (SequencerGrid& grid, int index, DrumCategory ca
 
 bool GridGenerator::generateForCategory (SequencerGrid& grid, DrumCategory category) const
 {
-    const auto steps = EnhancedPatternLibrary::generateCategoryPattern (selectedGenre_.isEmpty() ? fallbackGenre : selectedGenre_, category,
+    const auto steps = EnhancedPatternLibrary::generateCategoryPattern (selectedGenre_.isEmpty() ? PatternSource::fallbackGenre : selectedGenre_, category,
                                                                         (GridType) grid.numSteps, variationAmount_);
 
     if (countHits (steps) == 0)

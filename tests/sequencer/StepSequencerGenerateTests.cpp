@@ -126,10 +126,6 @@ struct StepSequencerGenerateTests : juce::UnitTest
         expect (std::any_of (cymbals.begin(), cymbals.end(), [&] (const auto& cymbal) { return cymbal.steps == editor.getGrid()[5].steps; }));
 
         beginTest ("and so are its beats");
-        PatternSet shipped;
-        shipped.genre = "hip_hop";
-        editor.applyPatternSet (shipped);
-
         for (int round = 0; round < 40; ++round)
         {
             editor.clearUnlockedRows();
