@@ -148,8 +148,8 @@ public:
     /** Plays audio that belongs to no note, so no note-off ends it. */
     void playBufferDirect (SharedBuffer buffer, double sampleRate, float gain, bool loop);
 
-    /** The same for a piece of an arrangement, which brings its own fades. What sounded so far fades out; null does only that. */
-    void playInPlaceOfAll (SharedBuffer buffer, double sampleRate);
+    /** Loops the audio from that frame on or, when it sounds already, lets it go on. Everything else fades out. */
+    void playInPlaceOfAll (SharedBuffer buffer, double sampleRate, int firstFrame);
     void stopAllVoices();
     void killAllVoices();
     void killVoicesForNote (int note);

@@ -124,13 +124,15 @@ void MidiMappingService::playBufferDirect (SharedBuffer buffer, double sampleRat
     playDirect ({ std::move (buffer), sampleRate, gain, loop });
 }
 
-void MidiMappingService::playInPlaceOfAll (SharedBuffer buffer, double sampleRate)
+void MidiMappingService::playInPlaceOfAll (SharedBuffer buffer, double sampleRate, int firstFrame)
 {
     forgetWaitingNotes (0, numNotes);
-    voices.fadeOutAll();
 
-    SampleVoices::Sound sound { std::move (buffer), sampleRate };
-    sound.hasOwnFades = true;
+    if (voices.fadeOutAllBut (buffer.get()))
+        return;
+
+    SampleVoices::Sound sound { std::move (buffer), sampleRate, 1.0f, true };
+    sound.firstFrame = firstFrame;
     playDirect (sound);
 }
 

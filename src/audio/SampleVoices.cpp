@@ -48,13 +48,21 @@ void SampleVoices::stopAll()
         replaceVoice (i, nullptr);
 }
 
-void SampleVoices::fadeOutAll()
+bool SampleVoices::fadeOutAllBut (const juce::AudioBuffer<float>* buffer)
 {
     const std::lock_guard<std::mutex> scopedLock (lock);
+    bool isSounding = false;
 
-    for (const auto& voice : voices)
-        if (voice != nullptr)
-            voice->isFadingOut = true;
+    for (size_t i = 0; i < voices.size(); ++i)
+    {
+        if (isActive (i) && ! voices[i]->isFadingOut)
+        {
+            voices[i]->isFadingOut = voices[i]->sound.buffer.get() != buffer;
+            isSounding |= ! voices[i]->isFadingOut;
+        }
+    }
+
+    return isSounding;
 }
 
 bool SampleVoices::stopNote (int note, bool looping, bool oneShots)
@@ -137,7 +145,7 @@ void SampleVoices::render (const juce::AudioSourceChannelInfo& info) noexcept
 }
 
 SampleVoices::Voice::Voice (const Sound& soundToPlay, double rateOfDevice)
-    : sound (soundToPlay), frames (soundToPlay.getPlayedFrames()), speed (soundToPlay.sampleRate / rateOfDevice)
+    : sound (soundToPlay), frames (soundToPlay.getPlayedFrames()), speed (soundToPlay.sampleRate / rateOfDevice), position (soundToPlay.firstFrame)
 {
 }
 
@@ -151,7 +159,6 @@ bool SampleVoices::Voice::render (const juce::AudioSourceChannelInfo& info, int 
     auto* const leftOutput = info.buffer->getWritePointer (0, info.startSample);
     auto* const rightOutput = info.buffer->getNumChannels() > 1 ? info.buffer->getWritePointer (1, info.startSample) : nullptr;
 
-    const auto fadesEnds = ! sound.looping && ! sound.hasOwnFades;
     const auto fadesOut = isFadingOut.load();
     auto framePosition = position.load();
     bool hasWrapped = false;
@@ -173,7 +180,7 @@ bool SampleVoices::Voice::render (const juce::AudioSourceChannelInfo& info, int 
         const auto frame = (int) framePosition;
         const auto next = std::min (frame + 1, numFrames - 1);
         const auto fraction = (float) (framePosition - frame);
-        const auto gain = sound.gain * (fadesEnds ? microFadeGain (framePosition, numFrames, fadeFrames) : 1.0f)
+        const auto gain = sound.gain * (sound.looping ? 1.0f : microFadeGain (framePosition, numFrames, fadeFrames))
                         * (fadesOut ? 1.0f - (float) numFramesFadedOut / (float) fadeFrames : 1.0f);
 
         leftOutput[i] += gain * (left[frame] + fraction * (left[next] - left[frame]));

@@ -30,8 +30,8 @@ public:
         /** The part to play, all by default. What lies outside the buffer is left out. */
         juce::Range<juce::int64> frames { 0, std::numeric_limits<int>::max() };
 
-        bool isSegment = false;   ///< Of the stem sampler, which has one gate for loops and one-shots.
-        bool hasOwnFades = false; ///< Played as it is, without the micro-fades.
+        bool isSegment = false; ///< Of the stem sampler, which has one gate for loops and one-shots.
+        int firstFrame = 0;     ///< Of the first round, in the played part.
 
         juce::Range<int> getPlayedFrames() const noexcept;
     };
@@ -48,8 +48,8 @@ public:
 
     void stopAll();
 
-    /** Ends all sounds over the length of a micro-fade. */
-    void fadeOutAll();
+    /** Ends all sounds but those of this buffer over the length of a micro-fade. True when there are any of it. */
+    bool fadeOutAllBut (const juce::AudioBuffer<float>* buffer);
 
     /** Ends the sounds of a note that loop, those that don't, or both; a segment that loops ends with either. False when
         there were none.
@@ -69,7 +69,7 @@ private:
         const Sound sound;
         const juce::Range<int> frames;
         const double speed;                    ///< Frames of the sample for each frame of output.
-        std::atomic<double> position { 0.0 };  ///< In frames from the start of the played part; moved by the callback.
+        std::atomic<double> position;          ///< In frames from the start of the played part; moved by the callback.
         std::atomic<bool> isFadingOut { false }, hasEnded { false };
         int numFramesFadedOut = 0;             ///< The callback's alone.
     };

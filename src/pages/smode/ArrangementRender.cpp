@@ -123,25 +123,31 @@ std::vector<juce::Range<int>> Arrangement::segmentsHeard() const
 
 Timeline Arrangement::timelineOf (const Lane& lane) const
 {
-    const auto cellMs = 60000.0 / bpm;
     Timeline timeline;
-    int nextCell = 0;
+    auto played = lane;
+    played.numCells = 0;
+
+    const auto append = [&] (int slotIndex, int numCells)
+    {
+        const auto startFrame = framesOfCells (played.numCells, framesPerCell (sampleRate, bpm));
+        timeline.push_back ({ slotIndex, played.numCells, numCells, nullptr, startFrame, numCells * 60000.0 / bpm });
+        played.numCells += numCells;
+    };
 
     for (const auto index : inOrderOfCells (lane))
     {
-        const auto& render = lane.slots.at (index);
-        const auto& slot = render.slot;
-        const auto audio = render.renderCells (framesPerCell (sampleRate, bpm), fadeFrames);
+        const auto& slot = lane.slots.at (index).slot;
 
-        if (audio == nullptr)
-            continue;
+        if (const auto gap = slot.startCell - played.numCells; gap > 0)
+            append (-1, gap);
 
-        if (const auto gap = slot.startCell - nextCell; gap > 0)
-            timeline.push_back ({ -1, nextCell, gap, nullptr, gap * cellMs });
-
-        timeline.push_back ({ index, slot.startCell, slot.cellSpan, audio, slot.cellSpan * cellMs });
-        nextCell = slot.startCell + slot.cellSpan;
+        append (index, slot.cellSpan);
     }
+
+    const std::shared_ptr<const juce::AudioBuffer<float>> sound = Arrangement { { played }, sampleRate, bpm, fadeFrames }.mixForDrag ({});
+
+    for (auto& entry : timeline)
+        entry.buffer = sound;
 
     return timeline;
 }
@@ -154,7 +160,7 @@ Timeline Arrangement::timelineOfMix() const
         return {};
 
     const auto numCells = longestLaneCells (*this, Muted::included);
-    return { { -1, 0, numCells, std::move (mix), numCells * 60000.0 / bpm } };
+    return { { -1, 0, numCells, std::move (mix), 0, numCells * 60000.0 / bpm } };
 }
 
 Arrangement::Audio Arrangement::mixForDrag (const Progress& progress) const

@@ -12,8 +12,8 @@ namespace
 LanePlayback::LanePlayback (SequencerLanes& sequencerLanes, SegmentPlayer& segmentPlayer, std::function<double()> clockInMs)
     : lanes (sequencerLanes), player (segmentPlayer), timelinePlayer (std::move (clockInMs))
 {
-    // The timer doesn't keep step with the audio blocks: the entry before may not have come to its own fade yet.
-    timelinePlayer.onEntry = [this] (const SlotPlay& entry) { player.playInstead (entry.buffer, sampleRate); };
+    // The sampler keeps the time. Each entry only brings the lanes back if something else has been played in their place.
+    timelinePlayer.onEntry = [this] (const SlotPlay& entry) { player.playInstead (entry.buffer, sampleRate, entry.startFrame); };
     timelinePlayer.onProgress = [this] (const SlotPlay& entry, double progress) { showProgress (entry, progress); };
 }
 

@@ -107,10 +107,10 @@ void SegmentPlayer::stopLoop()
 }
 
 //==============================================================================
-void SegmentPlayer::playInstead (std::shared_ptr<const juce::AudioBuffer<float>> audio, double sampleRate)
+void SegmentPlayer::playInstead (std::shared_ptr<const juce::AudioBuffer<float>> audio, double sampleRate, int firstFrame)
 {
     if (auto* sampler = findSampler())
-        sampler->playInPlaceOfAll (std::move (audio), sampleRate);
+        sampler->playInPlaceOfAll (std::move (audio), sampleRate, firstFrame);
 
     stopLoopingAnimations();
 }

@@ -34,8 +34,8 @@ public:
     void playLoopedSegment (const SModeSegmentModel&, int stemIndex, int segmentIndex);
     void stopLoop();
 
-    /** The audio stands in for all that sounds. */
-    void playInstead (std::shared_ptr<const juce::AudioBuffer<float>>, double sampleRate);
+    /** The audio stands in for all that sounds, in a loop: from that frame on, or from where it has come to. */
+    void playInstead (std::shared_ptr<const juce::AudioBuffer<float>>, double sampleRate, int firstFrame);
     void stopAllVoices();
 
 private:

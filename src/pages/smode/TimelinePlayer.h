@@ -10,7 +10,8 @@ struct SlotPlay
 {
     int slotIndex = -1; ///< -1 for a gap.
     int startCell = 0, numCells = 0;
-    std::shared_ptr<const juce::AudioBuffer<float>> buffer; ///< Null for a gap.
+    std::shared_ptr<const juce::AudioBuffer<float>> buffer; ///< Of all entries together.
+    int startFrame = 0;                                     ///< In the buffer.
     double durationMs = 0.0;
 };
 

@@ -25,7 +25,7 @@ struct SModePlayingTests : juce::UnitTest
     void advanceTo (SModeFixture& f, double clockMs, int position = 0)
     {
         const auto& marker = f.lanes().at ((size_t) position)->playheadPosition;
-        f.clockMs = clockMs;
+        f.listen ((int) std::ceil ((clockMs - f.clockMs) * 44.1));
         expect (pumpMessagesUntil ([&marker, before = marker] { return marker != before; }));
     }
 
@@ -135,28 +135,27 @@ struct SModePlayingTests : juce::UnitTest
 
     void testOneLane()
     {
-        beginTest ("a lane loops its slots and gaps, and lateness doesn't add up");
+        beginTest ("a lane loops its slots and gaps, whatever keeps the window busy, and shows where it is");
         RecordedLog log;
         SModeFixture f;
         f.loadSong();
         f.page->autoSegmentByDivision (4.0);
         f.arrange (0, { f.slot (1, 4, 2), f.slot (0, 0, 1) });
         f.page->playSequencerLane (0);
-        expectEquals (f.listen(), levels[0]);
 
-        for (const auto& [clockMs, level] : { std::pair { 520.0, 0.0f }, { 1999.0, 0.0f }, { 2020.0, levels[1] }, { 2999.0, levels[1] },
-                                              { 3000.0, levels[0] }, { 8010.0, levels[1] } })
-        {
-            advanceTo (f, clockMs);
-            expectEquals (f.listen(), level);
-        }
+        for (const auto& [numFrames, level] : { std::pair { f.beat - 100, levels[0] }, { 200, 0.0f }, { 3 * f.beat - 200, 0.0f }, { 200, levels[1] },
+                                                { 2 * f.beat - 200, levels[1] }, { 200, levels[0] } })
+            expectEquals (f.listen (numFrames), level);
 
-        expect (log.count ("playBufferDirect: samples=22050") == 2 && log.count ("playBufferDirect: samples=44100") == 2);
+        advanceTo (f, 8250.0);
+        expectWithinAbsoluteError (f.lanes()[0]->playheadPosition, 4.5f / 16.0f, 0.001f);
+        expectEquals (f.listen(), levels[1]);
 
-        beginTest ("a slot that the next entry cuts short fades out");
-        advanceTo (f, 9000.0);
-        expectWithinAbsoluteError (f.listen (1), levels[1], 0.001f);
-        expectEquals (f.listen(), levels[0]);
+        beginTest ("after a sound that took its place it goes on with the next slot");
+        f.midi.stopAllVoices();
+        expectEquals (f.listen(), 0.0f);
+        advanceTo (f, 9010.0);
+        expect (f.listen() == levels[0] && log.count ("playBufferDirect: samples=132300 looping=YES") == 2);
 
         beginTest ("it starts again when it changes, and goes on when another lane does or goes");
         f.click ("+ SEQ");
@@ -224,9 +223,8 @@ struct SModePlayingTests : juce::UnitTest
         findButton (*f.lanes()[1], "M").onClick();
         expectEquals (f.listen(), allLevels - levels[1]);
 
-        expectEquals (f.listen (17 * f.beat), 0.0f);
-        advanceTo (f, 8010.0, 3);
-        expectEquals (f.listen(), allLevels - levels[1]);
+        expectEquals (f.listen (17 * f.beat), allLevels - levels[1]);
+        advanceTo (f, f.clockMs + 100.0, 3);
 
         f.click ("Undo");
         expectEquals (f.listen(), allLevels);
