@@ -148,7 +148,7 @@ void MidiMappingService::playDirect (const SampleVoices::Sound& sound)
 void MidiMappingService::silenceAll()
 {
     forgetWaitingNotes (0, numNotes);
-    voices.stopAll();
+    voices.fadeOutAllBut (nullptr);
 }
 
 void MidiMappingService::stopAllVoices()
@@ -212,6 +212,7 @@ void MidiMappingService::setSModeModel (SModeSegmentModel* model)
 
     smodeTransport.reset();
     silenceAll();
+    voices.stopAll(); // lets go of the stems
     juce::Logger::writeToLog (
         utf8 ("[MidiMappingService] setSModeModel(nullptr) — hard reset: voices killed, buffers released, transport stopped"));
 }

@@ -77,9 +77,9 @@ bool SampleVoices::stopNote (int note, bool looping, bool oneShots)
 
     for (size_t i = 0; i < voices.size(); ++i)
     {
-        if (isActive (i) && isMeant (voices[i]->sound))
+        if (isActive (i) && ! voices[i]->isFadingOut && isMeant (voices[i]->sound))
         {
-            replaceVoice (i, nullptr);
+            voices[i]->isFadingOut = true;
             anyStopped = true;
         }
     }
@@ -94,6 +94,7 @@ bool SampleVoices::isActive (size_t index) const noexcept
 
 size_t SampleVoices::allocateVoice() const noexcept
 {
+    const auto progressOf = [this] (size_t index) { return std::pair (voices[index]->isFadingOut.load(), voices[index]->position.load()); };
     size_t furthest = 0;
 
     for (size_t i = 0; i < voices.size(); ++i)
@@ -101,7 +102,7 @@ size_t SampleVoices::allocateVoice() const noexcept
         if (! isActive (i))
             return i;
 
-        if (voices[i]->position > voices[furthest]->position)
+        if (progressOf (i) > progressOf (furthest))
             furthest = i;
     }
 

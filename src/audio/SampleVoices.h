@@ -43,7 +43,9 @@ public:
     void setDeviceRate (double newRate);
     double getDeviceRate() const noexcept { return deviceRate; }
 
-    /** When all voices sound, the one that is furthest into its sample makes room. Ignores what isn't playable. */
+    /** When all voices sound, one that fades out makes room, else the one that is furthest into its sample. Ignores what
+        isn't playable.
+    */
     void start (const Sound& sound);
 
     void stopAll();

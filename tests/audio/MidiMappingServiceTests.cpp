@@ -124,7 +124,13 @@ struct MidiMappingServiceTests : juce::UnitTest
             kv5::microFadeEnabledFlag() = true;
             s.service.playBufferDirect (constant (1.0f, 1000), deviceRate, 1.0f, false);
             const auto faded = s.play (1000);
+            s.service.playBufferDirect (constant (1.0f, 1000), deviceRate, 1.0f, true);
+            s.play (10);
+            s.service.stopAllVoices();
+            const auto stopped = s.play (100);
             kv5::microFadeEnabledFlag() = false;
+
+            expect (stopped[43] == 0.5f && stopped[88] == 0.0f);
 
             for (const auto& [index, level] : { std::pair { 0, 0.0f }, { 44, 0.5f }, { 88, 1.0f }, { 912, 1.0f }, { 956, 0.5f }, { 999, 1.0f / 88.0f } })
                 expectEquals (faded[(size_t) index], level);
@@ -136,10 +142,10 @@ struct MidiMappingServiceTests : juce::UnitTest
             const auto start = [&] (int bit) { s.service.playBufferDirect (constant (std::ldexp (1.0f, bit), 100), deviceRate, 1.0f, false); };
 
             s.service.restoreSlot (50, juce::File ("/kick.wav"), constant (1.0f, 100), deviceRate, false);
-            s.service.handleNoteOn (1, 50, 1.0f);
             start (1);
             start (2);
             s.play (10);
+            s.service.handleNoteOn (1, 50, 1.0f);
             s.service.killVoicesForNote (50);
 
             for (const auto bit : { 0, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15 })

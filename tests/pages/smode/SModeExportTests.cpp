@@ -159,6 +159,8 @@ struct SModeExportTests : juce::UnitTest
 
             f.page->playSequencerLane (0);
             const auto alone = hear();
+            f.midi.stopAllVoices();
+            f.listen();
             f.page->playAllLanesSimultaneous();
             expect (hear() == alone);
 
