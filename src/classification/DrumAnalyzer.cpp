@@ -69,7 +69,7 @@ namespace
 
     SubType lowMidSubType (float flatness, float frequency, float attackMs) noexcept
     {
-        if (frequency < 500.0f) // the drum sounds below its wires
+        if (frequency < 500.0f || frequency >= 2000.0f) // the drum sounds below its wires, and a hat may ring above them
             return flatness < 0.6f ? SubType::SnareAcoustic : SubType::Snare;
 
         if (attackMs >= sharpAttackMs) // many hands don't meet at once
@@ -101,6 +101,17 @@ namespace
         return flatness < 0.55f ? SubType::HiHatOpen : SubType::HiHatClosed;
     }
 
+    /** A hat grows louder from the band of a snare's drum up to the treble. In a snare the drum stands out above its wires,
+        or the wires keep up with the treble, whatever rings on from earlier hits.
+    */
+    bool hasSnareAttack (const measures::AttackEnergy& energy, float centroid, float frequency) noexcept
+    {
+        if (energy.drum > 5.0 * energy.wires)
+            return centroid < 8500.0f; // brighter ones are hats on the tail of a drum
+
+        return energy.wires >= 0.6 * energy.treble && (frequency < 2000.0f || energy.drum > energy.wires);
+    }
+
     /** The more a sound behaves like a struck drum, the better the rules fit it. */
     float confidenceOf (const Result& result) noexcept
     {
@@ -130,6 +141,10 @@ namespace
 
         result.band = DrumAnalyzer::classifyBandWithFeatures (result.transientCentroid, result.attackTimeMs, result.spectralFlatness,
                                                               result.dominantFrequency);
+
+        if (result.spectralFlatness >= tonalFlatness && result.band != Band::Low)
+            result.band = hasSnareAttack (measures::attackEnergy (sound), result.transientCentroid, result.dominantFrequency) ? Band::LowMid : Band::High;
+
         result.subType = DrumAnalyzer::classifySubType (result.band, result.spectralFlatness, result.dominantFrequency, result.attackTimeMs,
                                                         result.transientCentroid, result.transientRatio);
         result.confidence = confidenceOf (result);
@@ -208,9 +223,7 @@ DrumAnalyzer::DrumBand DrumAnalyzer::classifyBandWithFeatures (float centroid, f
     if (frequency > lowestFrequency && frequency < 120.0f && flatness < 0.6f)
         return Band::Low;
 
-    // A snare whose drum is heard below its wires may be nearly as bright as a hat.
-    const auto hasDrumBody = frequency >= 120.0f && frequency < 500.0f;
-    return centroid < (hasDrumBody ? 8500.0f : 6500.0f) && frequency < 2000.0f ? Band::LowMid : Band::High;
+    return centroid < 6500.0f && frequency < 2000.0f ? Band::LowMid : Band::High;
 }
 
 DrumAnalyzer::DrumSubType DrumAnalyzer::classifySubType (DrumBand band, float flatness, float frequency, float attackMs, float centroid, float) noexcept

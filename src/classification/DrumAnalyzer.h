@@ -100,9 +100,10 @@ public:
 
     static DrumBand frequencyToBand (float frequencyHz) noexcept;
 
-    /** Raised with every change of the two functions below, so that stored samples get their new names. */
-    static constexpr int rulesVersion = 2;
+    /** Raised with every change of the rules, so that stored samples get their new names. */
+    static constexpr int rulesVersion = 3;
 
+    /** By these measures alone. Whether noise is a snare or a hat, analyze() decides by its attack. */
     static DrumBand classifyBandWithFeatures (float transientCentroid, float attackTimeMs, float spectralFlatness,
                                               float dominantFrequency) noexcept;
     static DrumSubType classifySubType (DrumBand band, float spectralFlatness, float dominantFrequency, float attackTimeMs,

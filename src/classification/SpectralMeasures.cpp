@@ -23,7 +23,7 @@ namespace
     constexpr int minAttackSamples = 10;
     constexpr float minAttackPeak = 0.001f, onsetShareOfPeak = 0.1f;
 
-    constexpr double centroidSeconds = 0.03, ratioSeconds = 0.02;
+    constexpr double attackSeconds = 0.03, centroidSeconds = 0.03, ratioSeconds = 0.02;
     constexpr int minSpectrumSamples = 64;
 
     float audible (double frequencyHz)
@@ -227,6 +227,30 @@ float attackTimeMs (Sound sound)
         onset = sound.samples;
 
     return (float) ((double) (peak - onset) * 1000.0 / sound.sampleRate);
+}
+
+AttackEnergy attackEnergy (Sound sound)
+{
+    if (sound.isEmpty())
+        return {};
+
+    const auto onsetLevel = onsetShareOfPeak * std::abs (sound.samples[findPeak (sound)]);
+    const auto* end = sound.samples + sound.numSamples;
+    const auto* onset = std::find_if (sound.samples, end, [=] (float sample) { return std::abs (sample) >= onsetLevel; });
+    const Sound ringing { onset, (int) (end - onset), sound.sampleRate };
+    const Spectrum spectrum (ringing.part (0, samplesInFirst (attackSeconds, ringing)));
+
+    const auto energyBetween = [&spectrum] (double lowHz, double highHz)
+    {
+        double energy = 0.0;
+
+        for (int bin = spectrum.binOf (lowHz); bin < spectrum.binOf (highHz); ++bin)
+            energy += spectrum.power (bin);
+
+        return energy;
+    };
+
+    return { energyBetween (160.0, 400.0), energyBetween (1000.0, 2500.0), energyBetween (6400.0, 10000.0) };
 }
 
 float transientCentroid (Sound sound)

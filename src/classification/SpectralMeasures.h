@@ -77,6 +77,14 @@ std::array<float, 4> cepstralCoefficients (const Spectrum& spectrum);
 /** The time from a tenth of the peak to the peak. */
 float attackTimeMs (Sound sound);
 
+/** The energy of a hit's first 30 ms where a snare's drum sounds, where its wires do, and where only wires and cymbals do. */
+struct AttackEnergy
+{
+    double drum = 0.0, wires = 0.0, treble = 0.0;
+};
+
+AttackEnergy attackEnergy (Sound sound);
+
 /** The spectral centroid of what comes up to the peak, at most 30 ms, in Hz. */
 float transientCentroid (Sound sound);
 

@@ -231,6 +231,11 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         expectEquals (numAnalysedAtNextStart(), 0);
         expectEquals (f.namesOnPage() + " " + f.colourOf (f.loop), juce::String ("hat.wav kick.wav Loop_a.wav ffffffff"));
 
+        f.classify (f.kick, DrumCategory::Tom);
+        f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replace ("\"rules\"", "\"earlier\""));
+        expectEquals (numAnalysedAtNextStart(), 3, "hits named by earlier rules");
+        expect (f.page->categoryOf (f.page->indexOfFile (f.kick)) == DrumCategory::Tom, "named by hand");
+
         f.addSample ("kick.wav", signals::loopA());
         f.hat.deleteFile();
         expectEquals (numAnalysedAtNextStart(), 1);
@@ -272,16 +277,6 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
             f.cacheFile.replaceWithText (R"({"version": 1, "files": {"/long.wav": {"subType": 21}, )" + earlierEntry + "}}");
             expectEquals ((int) readAnalysisCache (f.cacheFile).size(), 2, earlierEntry);
         }
-
-        beginTest ("what earlier rules called a hit is judged again, without the file where it was measured");
-        using SubType = DrumAnalyzer::DrumSubType;
-        auto shaker = analysisOf (SubType::Shaker), measured = shaker;
-        measured.features = ml::FeatureExtractor().extractFeatures (f.kick);
-        expect (writeAnalysisCache (f.cacheFile, { { "/kick", measured }, { "/unmeasured", shaker }, { "/long", analysisOf (SubType::LongSample) } }));
-        f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replace ("\"rules\"", "\"earlier\""));
-        const auto known = readAnalysisCache (f.cacheFile);
-        expect (known.size() == 2 && known.count ("/long") == 1 && known.at ("/kick").subType == SubType::Kick808);
-        expect (known.at ("/kick").colour == DrumColors::Kick808);
     }
 
     void testFilters()

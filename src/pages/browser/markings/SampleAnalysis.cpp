@@ -108,20 +108,10 @@ catch (const nlohmann::json::exception&)
     return {};
 }
 
-/** What earlier rules called a hit is judged again by its measures where they are stored, else dropped. */
-std::optional<SampleAnalysis> fromEarlierRules (std::optional<SampleAnalysis> entry)
+/** What earlier rules called a hit is dropped, and analysed again when it is listed. */
+std::optional<SampleAnalysis> fromEarlierRules (const std::optional<SampleAnalysis>& entry)
 {
-    if (! entry || categoryOfSubType (entry->subType) == DrumCategory::Other)
-        return entry;
-
-    if (! entry->features)
-        return {};
-
-    const auto& f = *entry->features;
-    const auto band = DrumAnalyzer::classifyBandWithFeatures (f.transientCentroid, f.attackTimeMs, f.spectralFlatness, f.dominantFrequency);
-    entry->subType = DrumAnalyzer::classifySubType (band, f.spectralFlatness, f.dominantFrequency, f.attackTimeMs, f.transientCentroid, f.transientRatio);
-    entry->colour = DrumAnalyzer::getSubTypeColor (entry->subType);
-    return entry;
+    return entry && categoryOfSubType (entry->subType) == DrumCategory::Other ? entry : std::nullopt;
 }
 
 /** A name in an old encoding isn't valid text, and would make the whole store unreadable. */
@@ -204,11 +194,11 @@ AnalysisCache readAnalysisCache (const juce::File& file)
     try
     {
         const auto root = nlohmann::json::parse (file.loadFileAsString().toStdString());
-        const auto isJudgedAnew = root.value ("rules", 1) != DrumAnalyzer::rulesVersion;
+        const auto isFromEarlierRules = root.value ("rules", 1) != DrumAnalyzer::rulesVersion;
 
         if (root.at ("version") == cacheVersion)
             for (const auto& [path, json] : root.at ("files").items())
-                if (const auto entry = isJudgedAnew ? fromEarlierRules (fromJson (json)) : fromJson (json))
+                if (const auto entry = isFromEarlierRules ? fromEarlierRules (fromJson (json)) : fromJson (json))
                     cache[juce::String::fromUTF8 (path.c_str())] = *entry;
     }
     catch (const nlohmann::json::exception&)
