@@ -16,6 +16,7 @@ namespace
     constexpr float sharpAttackMs = 8.0f, slowAttackMs = 50.0f;
     constexpr float tonalFlatness = 0.25f;   ///< Below it a sound is a tone rather than noise.
     constexpr float lowestFrequency = 20.0f; ///< Measured of silence and rumble.
+    constexpr float lowestTom = 80.0f;       ///< What sounds lower is a kick, even one that distortion has robbed of its bass.
     constexpr float minConfidence = 0.3f, maxConfidence = 0.95f;
 
     struct SubTypeRow
@@ -112,6 +113,28 @@ namespace
         return energy.wires >= 0.6 * energy.treble && (frequency < 2000.0f || energy.drum > energy.wires);
     }
 
+    /** A stick makes a tom's attack brighter than a kick's. After it other drums sound, while a snare's wires rustle on. */
+    Band bandOf (measures::Sound sound, const Result& result)
+    {
+        const auto band = DrumAnalyzer::classifyBandWithFeatures (result.transientCentroid, result.attackTimeMs, result.spectralFlatness,
+                                                                  result.dominantFrequency);
+        const auto energy = measures::attackEnergy (sound);
+
+        if (band == Band::Low && (result.dominantFrequency < lowestTom || energy.bass > energy.wires))
+            return Band::Low;
+
+        if (result.spectralFlatness < tonalFlatness)
+            return band == Band::Low ? Band::Mid : band;
+
+        if (! hasSnareAttack (energy, result.transientCentroid, result.dominantFrequency))
+            return Band::High;
+
+        if (measures::ringFlatness (sound) >= 0.45f)
+            return Band::LowMid;
+
+        return energy.bass > 10.0 * energy.wires ? Band::Low : Band::Mid;
+    }
+
     /** The more a sound behaves like a struck drum, the better the rules fit it. */
     float confidenceOf (const Result& result) noexcept
     {
@@ -139,12 +162,7 @@ namespace
         logLine ("Pass 2-3: flatness=" + juce::String (result.spectralFlatness, 3) + ", centroid=" + juce::String (result.transientCentroid, 1)
                  + "Hz, transientRatio=" + juce::String (result.transientRatio, 2));
 
-        result.band = DrumAnalyzer::classifyBandWithFeatures (result.transientCentroid, result.attackTimeMs, result.spectralFlatness,
-                                                              result.dominantFrequency);
-
-        if (result.spectralFlatness >= tonalFlatness && result.band != Band::Low)
-            result.band = hasSnareAttack (measures::attackEnergy (sound), result.transientCentroid, result.dominantFrequency) ? Band::LowMid : Band::High;
-
+        result.band = bandOf (sound, result);
         result.subType = DrumAnalyzer::classifySubType (result.band, result.spectralFlatness, result.dominantFrequency, result.attackTimeMs,
                                                         result.transientCentroid, result.transientRatio);
         result.confidence = confidenceOf (result);

@@ -65,9 +65,18 @@ struct DrumAnalyzerTests : juce::UnitTest
         expectWithinAbsoluteError (kick.confidence, 0.95f, 1.0e-6f);
         expect (analyzer.analyze (signals::hat(), signals::sampleRate).band == Band::High);
 
-        beginTest ("a snare is told from a hat by its attack, whatever rings on");
-        expect (analyzer.analyze (drumBelowCymbal (0.5f, 0.02, 1.0), signals::sampleRate).subType == SubType::Snare);
-        expect (analyzer.analyze (drumBelowCymbal (0.04f, 0.3, 0.05), signals::sampleRate).subType == SubType::HiHatClosed);
+        beginTest ("a hit is named by its own beginning, whatever rings on or follows");
+        const std::pair<juce::AudioBuffer<float>, SubType> hits[] = {
+            { drumAndNoise (250.0, 0.5f, 0.02, 6000.0, 1.0), SubType::Snare },
+            { drumAndNoise (250.0, 0.04f, 0.3, 6000.0, 0.05), SubType::HiHatClosed },
+            { drumAndNoise (95.0, 0.5f, 0.3, 2000.0, 0.01), SubType::KickAcoustic },
+            { drumAndNoise (95.0, 0.04f, 0.3, 2000.0, 0.01), SubType::TomFloor }, // the stick is louder than the bass
+            { beforeHat (drumAndNoise (200.0, 0.9f, 0.05, 2000.0, 0.01)), SubType::Tom },
+            { beforeHat (drumAndNoise (60.0, 0.9f, 0.05, 2000.0, 0.01)), SubType::Kick },
+        };
+
+        for (const auto& [hit, expected] : hits)
+            expectEquals (DrumAnalyzer::getSubTypeName (analyzer.analyze (hit, signals::sampleRate).subType), DrumAnalyzer::getSubTypeName (expected));
 
         beginTest ("silence and samples that are no numbers give neutral measures");
         for (const auto value : { 0.0f, NAN, INFINITY })
@@ -117,23 +126,29 @@ struct DrumAnalyzerTests : juce::UnitTest
         expect (result.subType == SubType::SnareAcoustic);
     }
 
-    /** A tone of 250 Hz and noise around 6 kHz, each with its own time to fall. */
-    static juce::AudioBuffer<float> drumBelowCymbal (float drumLevel, double drumSeconds, double cymbalSeconds)
+    /** Each with its own time to fall. */
+    static juce::AudioBuffer<float> drumAndNoise (double drumHz, float drumLevel, double drumSeconds, double noiseHz, double noiseSeconds)
     {
         auto buffer = filled (1, 13230, 0.0f);
         juce::Random random (1);
-        juce::IIRFilter cymbal;
-        cymbal.setCoefficients (juce::IIRCoefficients::makeBandPass (signals::sampleRate, 6000.0, 1.0));
+        juce::IIRFilter filter;
+        filter.setCoefficients (juce::IIRCoefficients::makeBandPass (signals::sampleRate, noiseHz, 1.0));
 
         for (int i = 0; i < buffer.getNumSamples(); ++i)
         {
             const auto seconds = i / signals::sampleRate;
-            const auto drum = drumLevel * std::sin (juce::MathConstants<double>::twoPi * 250.0 * seconds) * std::exp (-seconds / drumSeconds);
-            const auto noise = cymbal.processSingleSampleRaw (random.nextFloat() - 0.5f) * std::exp (-seconds / cymbalSeconds);
+            const auto drum = drumLevel * std::sin (juce::MathConstants<double>::twoPi * drumHz * seconds) * std::exp (-seconds / drumSeconds);
+            const auto noise = filter.processSingleSampleRaw (random.nextFloat() - 0.5f) * std::exp (-seconds / noiseSeconds);
             buffer.setSample (0, i, (float) (drum + noise));
         }
 
         return buffer;
+    }
+
+    static juce::AudioBuffer<float> beforeHat (juce::AudioBuffer<float> hit)
+    {
+        hit.addFrom (0, 4410, signals::hat(), 0, 0, hit.getNumSamples() - 4410, 0.5f);
+        return hit;
     }
 
     static juce::AudioBuffer<float> filled (int numChannels, int numSamples, float value)
