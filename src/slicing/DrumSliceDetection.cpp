@@ -43,7 +43,7 @@ void convertToDecibels (std::vector<float>& power)
         value = std::max (-80.0f, 10.0f * (std::log10 (std::max (quietest, value)) - reference));
 }
 
-/** Returns the mel bands of every frame in decibels, one frame after the other. The collector may be null. */
+/** Returns the power in the mel bands of every frame, one frame after the other. The collector may be null. */
 std::vector<float> melSpectrogram (DrumSliceSpectrum& spectrum,
                                    double sampleRate,
                                    const DrumSliceEvents& events,
@@ -74,8 +74,16 @@ std::vector<float> melSpectrogram (DrumSliceSpectrum& spectrum,
     if (path == DetectionPath::optimized)
         logDrumSlice (juce::String::formatted ("CPU-optimized mel spectrogram computed: %d frames", numFrames));
 
-    convertToDecibels (mel);
     return mel;
+}
+
+juce::Array<float> wholePower (const std::vector<float>& mel)
+{
+    juce::Array<float> power;
+    for (auto frame = mel.begin(); frame != mel.end(); frame += numMelBands)
+        power.add (std::accumulate (frame, frame + numMelBands, 0.0f));
+
+    return power;
 }
 
 /** Returns how far the bands of each frame rise above the frame before; falling bands count as 0. */
@@ -139,10 +147,15 @@ void reportStatistics (const juce::Array<float>& flux, const DrumSliceEvents& ev
     logDrumSlice (juce::String::formatted ("Flux stats: min=%.6f max=%.6f mean=%.6f", *minimum, *maximum, mean));
 }
 
-/** Tells whether the frame is the highest nearby and stands out from its surroundings. */
-bool isPeak (const juce::Array<float>& flux, int frame, int reach, int radius)
+/** Tells whether the frame is the highest nearby and stands out from its surroundings.
+
+    A kick lifts few bands, so among ringing hats it hardly shows in the flux. Where the power rises by 6 dB, a smaller
+    margin is enough.
+*/
+bool isPeak (const juce::Array<float>& flux, const juce::Array<float>& power, int frame, int reach, int radius)
 {
-    constexpr float marginAboveMean = 0.07f;
+    const auto getsLouder = power[frame + 1] > 4.0f * power[std::max (frame - reach, 0)];
+    const auto marginAboveMean = getsLouder ? 0.01f : 0.07f;
 
     const auto from = [&] (int distance) { return flux.begin() + std::max (frame - distance, 0); };
     const auto to = [&] (int distance) { return flux.begin() + std::min (frame + distance + 1, flux.size()); };
@@ -155,7 +168,9 @@ bool isPeak (const juce::Array<float>& flux, int frame, int reach, int radius)
     return value >= mean + marginAboveMean;
 }
 
+/** The power of each frame may be missing. */
 juce::Array<double> pickOnsets (const juce::Array<float>& rawFlux,
+                                const juce::Array<float>& power,
                                 double sampleRate,
                                 int hop,
                                 int eventDelayMs,
@@ -179,7 +194,7 @@ juce::Array<double> pickOnsets (const juce::Array<float>& rawFlux,
 
     for (int frame = 1; frame < flux.size() - 1; ++frame)
     {
-        if (frame - lastOnset < minimumGap || ! isPeak (flux, frame, minimumGap, radius))
+        if (frame - lastOnset < minimumGap || ! isPeak (flux, power, frame, minimumGap, radius))
             continue;
 
         // The frames are long and centred, so the flux peaks at the hit itself and not after it.
@@ -217,13 +232,15 @@ juce::Array<double> detect (const juce::AudioBuffer<float>& mono,
     events.send ("fft_info", { { "win", fftSize }, { "hop", hop }, { "frames", numFrames } });
 
     DrumSliceBandCollector collector (spectrum, sampleRate);
-    const auto mel = melSpectrogram (spectrum, sampleRate, events, path, bands != nullptr ? &collector : nullptr);
+    auto mel = melSpectrogram (spectrum, sampleRate, events, path, bands != nullptr ? &collector : nullptr);
 
     if (bands != nullptr)
         *bands = collector.takeFrames();
 
+    const auto power = wholePower (mel);
+    convertToDecibels (mel);
     const auto flux = spectralFlux (mel, hop, sampleRate, events);
-    return pickOnsets (flux, sampleRate, hop, config.eventDelayMs, events, path);
+    return pickOnsets (flux, power, sampleRate, hop, config.eventDelayMs, events, path);
 }
 } // namespace
 
@@ -298,7 +315,7 @@ juce::Array<double> DrumSliceService::completeOnsetDetectionKV4Compatible (const
                                                                            const Config& config,
                                                                            int)
 {
-    return pickOnsets (flux, sampleRate, hop, config.eventDelayMs, DrumSliceEvents (onVisualizationEvent), DetectionPath::optimized);
+    return pickOnsets (flux, {}, sampleRate, hop, config.eventDelayMs, DrumSliceEvents (onVisualizationEvent), DetectionPath::optimized);
 }
 
 } // namespace kv5

@@ -212,6 +212,17 @@ struct DrumSliceTests : juce::UnitTest
             const auto leadsHit = [time = 0.25 * hit] (double cut) { return cut <= time && cut > time - 0.03; };
             expectEquals ((int) std::count_if (cuts.begin(), cuts.end(), leadsHit), 1, "hit " + juce::String (hit));
         }
+
+        beginTest ("a kick gets a cut of its own although a hat rings on over it");
+        juce::AudioBuffer<float> beat (1, 88200);
+        beat.clear();
+        for (int start : { 11025, 44100 })
+        {
+            beat.addFrom (0, start, signals::hat(), 0, 0, 22050);
+            beat.addFrom (0, start + 4410, signals::kick(), 0, 0, 22050, 0.5f);
+        }
+
+        expectEquals (slicer.detectOnsets (beat, sampleRate, {}).size(), 4);
     }
 
     void testAttacksStayWhole()
