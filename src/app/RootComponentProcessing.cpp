@@ -1,5 +1,6 @@
 #include "app/RootComponent.h"
 #include "app/SlicerEventLog.h"
+#include "core/Json.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "processing/SelectionFile.h"
@@ -136,6 +137,12 @@ void RootComponent::handleJobResult (const juce::var& payload)
 
     const int numUnwritten = payload["unwritten"];
     logProcessing ("Job complete; outputs ready at: " + path);
+    std::vector<juce::File> samples;
+
+    for (const auto& sample : jsonElements (payload["outputs"]))
+        samples.emplace_back (sample.toString());
+
+    browser_.welcomeNewSamples (samples); // now and not when they are shown, which may be later and again
 
     if (isForBatch)
     {

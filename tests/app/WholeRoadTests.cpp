@@ -1,3 +1,4 @@
+#include "editor/MainComponent.h"
 #include "pages/browser/tiles/SampleTile.h"
 #include "sequencer/StepSequencerComponent.h"
 #include "support/WindowFixture.h"
@@ -98,6 +99,16 @@ struct WholeRoadTests : juce::UnitTest
     {
         beginTest ("a drum stem is cut at every beat into a folder beside it, and the slices lie on the pads");
         WindowFixture f;
+        const auto slice = f.folder.getChildFile ("drums_slices/slice_002_128bpm.wav");
+        const auto edits = kv4juce::MainComponent::getEditSessionFile (slice.getFullPathName());
+        const auto isClassified = [&] { return StoredClassifications::load().samples.count (slice.getFullPathName()) > 0; };
+        const auto workOnSlice = [&]
+        {
+            edits.create();
+            StoredClassifications::save ({ { { slice.getFullPathName(), StoredClassifications::Sample() } }, {} });
+        };
+
+        workOnSlice();
         f.drop (InitialPage::DrumStem, { f.addSong ("drums.wav") });
         expectAnalysis (f);
         press (f, { "Continue", "Continue", "Continue", "MANUAL", "PROCESS" });
@@ -112,6 +123,14 @@ struct WholeRoadTests : juce::UnitTest
 
         const auto pads = f.midi.getOccupiedSlotsMeta();
         expect (! pads.empty() && pads.front().note == 48 && pads.front().file == browser.getVisibleSampleFiles()[0]);
+
+        beginTest ("new slices have nothing of deleted ones of their names, and keep what they are given");
+        expect (slice.existsAsFile() && ! edits.exists() && ! isClassified());
+        workOnSlice();
+        f.reopen();
+        f.page<SampleBrowserPage>().loadFolder (slice.getParentDirectory(), true);
+        expect (f.waitUntil ([&] { return ! f.page<SampleBrowserPage>().getVisibleSampleFiles().isEmpty(); }));
+        expect (edits.exists() && isClassified());
     }
 
     void testSeveralSongs()

@@ -211,6 +211,8 @@ struct WindowFlowTests : juce::UnitTest
         loud.copyFileTo (selection);
         auto tooLong = oneSliceOf (f.addSong ("d.wav", 1.0), "D");
         tooLong.slicePoints.push_back (0.9);
+        const auto sliceOfQuiet = quiet.getSiblingFile ("b_slices/slice_001_120bpm.wav");
+        StoredClassifications::save ({ { { sliceOfQuiet.getFullPathName(), StoredClassifications::Sample() } }, {} });
         const FullDisk disk (150000); // enough for all but the first nine tenths of a second
         preview.onBatchExport ({ gone, oneSliceOf (quiet, "B"), oneSliceOf (loud, "B"), oneSliceOf (selection, "C"), tooLong });
         const auto refused = SelectionFile::prepareNew();
@@ -222,7 +224,8 @@ struct WindowFlowTests : juce::UnitTest
         const auto batchFolder = f.page<SampleBrowserPage>().getCurrentFolder();
         expect (batchFolder.getFileName().startsWith ("KV5_batch_"));
         expectEquals (f.slices().joinIntoString ("|"), juce::String ("B (2)_slice_001_120bpm.wav|B_slice_001_120bpm.wav|C_slice_001_120bpm.wav|D_slice_002_120bpm.wav"));
-        expect (batchFolder.getChildFile ("B_slice_001_120bpm.wav").hasIdenticalContentTo (quiet.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
+        expect (batchFolder.getChildFile ("B_slice_001_120bpm.wav").hasIdenticalContentTo (sliceOfQuiet));
+        expect (StoredClassifications::load().samples.count (sliceOfQuiet.getFullPathName()) == 0, "that was a deleted slice's");
         expect (batchFolder.getChildFile ("B (2)_slice_001_120bpm.wav").hasIdenticalContentTo (loud.getSiblingFile ("b_slices/slice_001_120bpm.wav")));
         expectEquals ((int) f.page<SampleBrowserPage>().getUniqueSongNames().size(), 4);
         expectEquals (f.page<ProcessingPage>().getFileCounterText(), juce::String ("SLICING FILE 5 OF 5"));

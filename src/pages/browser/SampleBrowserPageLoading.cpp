@@ -99,6 +99,17 @@ void SampleBrowserPage::setDetectedBPM (double bpm)
     stepSequencer_->setTempo (bpm);
 }
 
+void SampleBrowserPage::welcomeNewSamples (const std::vector<juce::File>& samples)
+{
+    listingWorker_.runBeforeNextList ([samples] (const Worker::Job&) { std::for_each (samples.begin(), samples.end(), forgetEditsOfDeleted); });
+    loadClassifications(); // another running program may have marked the deleted ones
+
+    for (const auto& sample : samples)
+        markings_.setManualCategory (sample.getFullPathName(), DrumCategory::Other, {});
+
+    saveClassifications();
+}
+
 //==============================================================================
 void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
 {

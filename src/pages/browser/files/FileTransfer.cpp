@@ -153,7 +153,7 @@ bool copyWithoutReplacing (const juce::File& source, const juce::File& target)
     if (! copyCompletely (resolveLinks (source), copy) || renameWithoutReplacing (copy, target) != Renaming::done)
         return false;
 
-    kv4juce::MainComponent::getEditSessionFile (target.getFullPathName()).deleteFile(); // left by a file that is gone
+    forgetEditsOfDeleted (target);
     return true;
 }
 
@@ -167,6 +167,11 @@ bool moveWithoutReplacing (const juce::File& source, const juce::File& target)
 
     const auto renaming = renameWithoutReplacing (source, target);
     return renaming == Renaming::done || (renaming == Renaming::otherVolume && moveToOtherVolume (source, target));
+}
+
+void forgetEditsOfDeleted (const juce::File& newSample)
+{
+    kv4juce::MainComponent::getEditSessionFile (newSample.getFullPathName()).deleteFile();
 }
 
 juce::File nextFreeBackupOf (const juce::File& sample)

@@ -26,6 +26,9 @@ struct TransferReport
 bool moveWithoutReplacing (const juce::File& source, const juce::File& target);
 bool copyWithoutReplacing (const juce::File& source, const juce::File& target);
 
+/** For a new sample, which would else take over what a deleted one of its path had in the wave editor. */
+void forgetEditsOfDeleted (const juce::File& newSample);
+
 /** The first of "Kick.wav.bak", "Kick.wav_2.bak" and so on beside the sample that isn't taken. */
 juce::File nextFreeBackupOf (const juce::File& sample);
 

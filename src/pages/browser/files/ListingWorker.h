@@ -20,6 +20,9 @@ public:
     /** Scans on the worker and hands the files over unless another load has begun by then. */
     void list (int loadId, Scan scan, std::function<void (juce::Array<juce::File>)> onListed);
 
+    /** For what has to be done before a listing shows its files. */
+    void runBeforeNextList (Worker::Work work) { worker_.add (std::move (work)); }
+
     bool isBusy() const { return worker_.isBusy(); }
 
 private:

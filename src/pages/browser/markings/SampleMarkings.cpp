@@ -139,7 +139,7 @@ void SampleMarkings::forgetAnalysesOfOtherJobs (const juce::File& jobFolder)
 void SampleMarkings::copyMarkings (const juce::File& source, const juce::File& copy)
 {
     const auto &from = source.getFullPathName(), &to = copy.getFullPathName();
-    manualCategoryOverridesByPath_.erase (to); // left by a file that is gone
+    setManualCategory (to, DrumCategory::Other, {}); // what is there was left by a file that is gone
 
     if (const auto* manual = find (manualCategoryOverridesByPath_, from))
         setManualCategory (to, manual->category, manual->colour);
