@@ -196,6 +196,7 @@ void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
 
     if (slicer.hasFailed())
     {
+        folder.deleteFile(); // it is empty, and each try would leave one more
         log ("❌ [GridSlice] Could not write to: ", folder.getFullPathName());
         return publishError ("slice_failed", "Could not write slices to " + folder.getFullPathName());
     }

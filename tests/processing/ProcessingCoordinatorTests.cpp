@@ -210,6 +210,16 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             expectEquals ((int) fixture.run (input, mode, gridWithLoop (120.0f), std::vector<double> { 0.0, 3.5 })["unwritten"], numUnwritten);
         }
 
+        beginTest ("a job that can't write any slice leaves no folder");
+        {
+            const auto countFolders = [&] { return folder.get().getNumberOfChildFiles (juce::File::findDirectories); };
+            const auto numFolders = countFolders();
+            const FullDisk disk (1000);
+            fixture.run (input, 4, BeatGridInfo(), std::vector<double> { 0.0 });
+            expectEquals (fixture.errors.joinIntoString (" "), juce::String ("slice_failed"));
+            expectEquals (countFolders(), numFolders);
+        }
+
         beginTest ("a slice is no duplicate of a loop that was not written");
         {
             auto grid = gridWithLoop (120.0f);
