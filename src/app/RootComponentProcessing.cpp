@@ -142,7 +142,7 @@ void RootComponent::handleJobResult (const juce::var& payload)
     for (const auto& sample : jsonElements (payload["outputs"]))
         samples.emplace_back (sample.toString());
 
-    browser_.welcomeNewSamples (samples); // now and not when they are shown, which may be later and again
+    browser_.forgetPredecessorsOf (samples); // now and not when they are shown, which may be later and again
 
     if (isForBatch)
     {

@@ -102,7 +102,7 @@ public:
     void setDetectedBPM (double bpm);
 
     /** For the samples that a job has just made: forgets what deleted ones of their paths had been given. */
-    void welcomeNewSamples (const std::vector<juce::File>& samples);
+    void forgetPredecessorsOf (const std::vector<juce::File>& samples);
 
     /** Leaves the library and shows no samples, for the time in which a folder is still being written. */
     void clearListing();

@@ -99,7 +99,7 @@ void SampleBrowserPage::setDetectedBPM (double bpm)
     stepSequencer_->setTempo (bpm);
 }
 
-void SampleBrowserPage::welcomeNewSamples (const std::vector<juce::File>& samples)
+void SampleBrowserPage::forgetPredecessorsOf (const std::vector<juce::File>& samples)
 {
     listingWorker_.runBeforeNextList ([samples] (const Worker::Job&) { std::for_each (samples.begin(), samples.end(), forgetEditsOfDeleted); });
     loadClassifications(); // another running program may have marked the deleted ones
