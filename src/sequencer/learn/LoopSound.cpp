@@ -117,6 +117,12 @@ std::vector<juce::Range<float>> LoopSound::computeOutline() const
     return outline;
 }
 
+/** Where the frame starts that is centred on the sample, as far as the loop allows. */
+int LoopSound::frameAround (int sample) const noexcept
+{
+    return std::max (std::min (sample - frameSize / 2, audio.getNumSamples() - frameSize), 0);
+}
+
 /** The level of each band in the frame that starts there. A frame that the loop's end cuts short gets a window of its own length. */
 SpectralFingerprint::Bands LoopSound::measureBands (int start) const
 {
@@ -177,7 +183,7 @@ std::optional<ml::SpectralFingerprint> LoopSound::computeFingerprintForStep (int
         return std::nullopt;
 
     const StepShape shape (audio.getReadPointer (0, start), length);
-    const auto rawBands = measureBands (std::max (std::min (start + shape.peakIndex - frameSize / 2, audio.getNumSamples() - frameSize), 0));
+    const auto rawBands = measureBands (frameAround (start + shape.peakIndex));
     const auto strongest = std::max (*std::max_element (rawBands.begin(), rawBands.end()), (float) silence);
 
     ml::SpectralFingerprint fingerprint { rawBands };
@@ -192,17 +198,22 @@ std::optional<ml::SpectralFingerprint> LoopSound::computeFingerprintForStep (int
     return fingerprint;
 }
 
-/** Whether a hit begins there. A step in which one only rings on has its fingerprint, but the loop was louder a little earlier. */
-bool LoopSound::hasAttack (int step, int numSteps, const ml::SpectralFingerprint& fingerprint) const
+/** How much stronger each band is at the loudest moment of a step than half a step earlier, which may be at the loop's end. */
+SpectralFingerprint::Bands LoopSound::measureRise (int step, int numSteps, const ml::SpectralFingerprint& fingerprint) const
 {
-    const auto loudest = [this, numSteps] (double fromStep, double toStep)
-    {
-        const auto sampleAt = [&] (double position) { return (int) (std::max (position, 0.0) * audio.getNumSamples() / numSteps); };
-        return audio.getMagnitude (0, sampleAt (fromStep), sampleAt (toStep) - sampleAt (fromStep));
-    };
+    const auto length = audio.getNumSamples();
+    const auto stepLength = (double) length / numSteps;
+    const auto peak = (int) (stepLength * (step + fingerprint.attackTimeMs)); // a share of the step, despite the name
+    const auto earlier = (peak + length - (int) (stepLength / 2.0)) % length;
 
-    const auto peak = step + (double) fingerprint.attackTimeMs; // a share of the step, despite the name
-    return loudest (step, step + 1) > loudest (peak - 0.5, peak - 0.25);
+    auto rise = measureBands (frameAround (peak));
+    const auto before = measureBands (frameAround (earlier));
+
+    // The roots let a soft hat that begins count for more than a loud bass that wavers.
+    for (size_t band = 0; band < rise.size(); ++band)
+        rise[band] = std::sqrt (rise[band]) - std::sqrt (before[band]);
+
+    return rise;
 }
 
 LoopSound::SimilarSteps LoopSound::findStepsLike (int referenceStep, int numSteps, const std::function<bool()>& shouldStop) const
@@ -210,11 +221,18 @@ LoopSound::SimilarSteps LoopSound::findStepsLike (int referenceStep, int numStep
     const auto reference = computeFingerprintForStep (referenceStep, numSteps);
     SimilarSteps found;
 
-    for (int step = 0; reference && step < numSteps && ! shouldStop(); ++step)
+    if (! reference)
+        return found;
+
+    // A step in which the hit only rings on has its fingerprint, but there the band fades in which the hit begins.
+    const auto referenceRise = measureRise (referenceStep, numSteps, *reference);
+    const auto band = (size_t) (std::max_element (referenceRise.begin(), referenceRise.end()) - referenceRise.begin());
+
+    for (int step = 0; step < numSteps && ! shouldStop(); ++step)
     {
         const auto fingerprint = computeFingerprintForStep (step, numSteps);
 
-        if (step == referenceStep || ! fingerprint || ! hasAttack (step, numSteps, *fingerprint))
+        if (step == referenceStep || ! fingerprint || measureRise (step, numSteps, *fingerprint)[band] <= 0.0f)
             continue;
 
         if (const auto distance = fingerprint->distanceTo (*reference); distance < SimilarSteps::threshold)

@@ -47,15 +47,16 @@ public:
     */
     std::optional<ml::SpectralFingerprint> computeFingerprintForStep (int step, int numSteps, bool shouldTrace = false) const;
 
-    /** Among the steps in which a hit begins. */
+    /** Among the steps in which such a hit begins. */
     SimilarSteps findStepsLike (int step, int numSteps, const std::function<bool()>& shouldStop) const;
 
     /** All channels of a stretch that is centred on the time, unless it would begin before the loop. May be empty. */
     juce::AudioBuffer<float> cutAround (float seconds, double lengthSeconds) const;
 
 private:
+    int frameAround (int sample) const noexcept;
     SpectralFingerprint::Bands measureBands (int start) const;
-    bool hasAttack (int step, int numSteps, const ml::SpectralFingerprint& fingerprint) const;
+    SpectralFingerprint::Bands measureRise (int step, int numSteps, const ml::SpectralFingerprint& fingerprint) const;
 };
 
 } // namespace kv5

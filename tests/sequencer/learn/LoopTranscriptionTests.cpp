@@ -160,19 +160,28 @@ struct LoopTranscriptionTests : juce::UnitTest
         expect (sound.cutAround (0.0f, 0.05).getNumSamples() == 400 && sound.cutAround (0.25f, 0.05).getNumSamples() == 200);
         expectEquals (sound.cutAround (1.0f, 0.05).getNumSamples(), 0);
 
-        beginTest ("only steps with a hit sound like one, not those in which it rings on");
+        beginTest ("the steps in which a hit begins sound like one, not those in which it rings on, and a kick hides no hat");
         juce::AudioBuffer<float> kicks (1, 88200);
         kicks.clear();
 
         for (const auto start : { 0, 22050, 66150 })
             kicks.copyFrom (0, start, signals::kick(), 0, 0, 22050);
 
-        juce::StringArray found;
+        auto beat = kicks;
+        beat.copyFrom (0, 44100, signals::kick(), 0, 0, 22050);
 
-        for (const auto& [step, distance] : LoopSound (kicks, signals::sampleRate).findStepsLike (4, 16, [] { return false; }).similar)
-            found.add (juce::String (step));
+        for (const auto start : { 11025, 33075, 55125, 77175 })
+            beat.addFrom (0, start, signals::hat(), 0, 0, 11025, 0.05f);
 
-        expectEquals (found.joinIntoString (" "), juce::String ("0 12"));
+        for (const auto& [loop, reference, similar] : { std::tuple { &kicks, 4, "0 12" }, { &beat, 2, "6 10 14" } })
+        {
+            juce::StringArray found;
+
+            for (const auto& [step, distance] : LoopSound (*loop, signals::sampleRate).findStepsLike (reference, 16, [] { return false; }).similar)
+                found.add (juce::String (step));
+
+            expectEquals (found.joinIntoString (" "), juce::String (similar));
+        }
 
         beginTest ("the shortest loops give finite slices, and none gives none");
         for (const auto length : { 0, 1, 256 })
