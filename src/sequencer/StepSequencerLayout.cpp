@@ -106,7 +106,8 @@ void StepSequencerComponent::connectControls()
 {
     gridButtons_.onVolume = [this] (int row, float dB) { setRowVolumeFromKnob (row, dB); };
     gridButtons_.onGenerateRow = [this] (int row) { onChannelGenerate (row); };
-    gridButtons_.onGenerateBeat = [this] (int beat, GridButtons::Mode mode) { onBarGenerate (beat, mode); };
+    gridButtons_.onGenerateBeat = [this] (int beat, GridButtons::Mode mode)
+    { loadPatternDatabaseAsync ([this, beat, mode] { onBarGenerate (beat, mode); }); };
 
     auto& panel = *controlsPanel_;
 

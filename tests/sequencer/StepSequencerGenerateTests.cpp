@@ -1,6 +1,7 @@
 #include "patterns/PatternSource.h"
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
+#include "sequencer/BarGeneratorButton.h"
 #include "sequencer/library/PatternLibraryContents.h"
 #include "sequencer/SetChannels.h"
 #include "support/FullDisk.h"
@@ -206,6 +207,12 @@ struct StepSequencerGenerateTests : juce::UnitTest
         editor.loadPatternDatabaseAsync ([&] { secondRequestRan = true; });
         expect (pumpMessagesUntil ([&] { return ! editor.isSequenceEmpty(); }));
         expect (! secondRequestRan && ! editor.getRowText (1).contains ("x"));
+
+        beginTest ("and so does the first beat");
+        RhythmicPatternDatabase::getInstance().clear();
+        SequencerFixture fresh;
+        findWidgets<BarGeneratorButton> (fresh)[0]->handleMenuResult (2);
+        expect (fresh.isSequenceEmpty() && pumpMessagesUntil ([&] { return ! fresh.isSequenceEmpty(); }));
 
         beginTest ("a generated beat changes only its own steps");
         editor.clearUnlockedRows();
