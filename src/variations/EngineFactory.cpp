@@ -81,8 +81,8 @@ std::vector<juce::AudioBuffer<float>> EngineFactory::run (juce::AudioBuffer<floa
 
     for (auto& variation : variations)
     {
+        engine::declickEnds (variation, sampleRate); // may take the loudest sample of a hit that begins with it
         engine::keepAudible (variation, lowestPeak);
-        engine::declickEnds (variation, sampleRate);
     }
 
     return variations;

@@ -16,6 +16,7 @@ struct AllEnginesTests : juce::UnitTest
             expectUsable (factory, variations::snare, 8000.0, 1, 10);
             expectUsable (factory, variations::hat, 11025.0, 2, 10);
             expectUsable (factory, variations::kick, 44100.0, 2, 4);
+            expectUsable (factory, { "click", 3000.0, 0.95f, 500.0 }, 44100.0, 1, 4);
             expectUsable (factory, variations::snare, 96000.0, 1, 2);
 
             beginTest (juce::String (factory.key) + " copes with empty, tiny and silent sources and with no count");
@@ -61,7 +62,7 @@ struct AllEnginesTests : juce::UnitTest
         {
             const auto length = result.getNumSamples();
             expect (isFiniteAndUnclipped (result), where + "peak " + juce::String (engine::peakOf (result)));
-            expectGreaterThan (engine::peakOf (result), 0.2f * engine::peakOf (source), where + "too soft beside its source");
+            expectGreaterThan (engine::peakOf (result), 0.249f * engine::peakOf (source), where + "too soft beside its source");
             expect (length > 0.05 * rate && length < 15.0 * rate, where + "length " + juce::String (length));
             expectLessThan (std::max (result.getMagnitude (0, 1), result.getMagnitude (length - 1, 1)), 0.0011f, where + "click");
             levels.insert (engine::rmsOf (result));

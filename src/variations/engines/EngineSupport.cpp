@@ -12,7 +12,7 @@ using Coefficients = juce::dsp::IIR::Coefficients<float>;
 
 constexpr float highestUnguardedPeak = 0.95f;
 
-constexpr float inaudibleStep = 0.001f;
+constexpr float inaudibleStep = 0.001f; // of the peak
 constexpr double fadeInSeconds = 0.0003;
 constexpr double fadeOutSeconds = 0.004;
 
@@ -146,16 +146,17 @@ void declickEnds (juce::AudioBuffer<float>& buffer, double sampleRate) noexcept
     const auto length = buffer.getNumSamples();
     const auto fadeIn = std::min (length / 2, (int) (fadeInSeconds * sampleRate));
     auto fadeOut = std::min (length / 2, (int) (fadeOutSeconds * sampleRate));
+    const auto peak = peakOf (buffer);
 
     // A reversed hit ends on its attack.
-    if (fadeOut > 0 && buffer.getMagnitude (length - fadeOut, fadeOut) >= 0.5f * peakOf (buffer))
+    if (fadeOut > 0 && buffer.getMagnitude (length - fadeOut, fadeOut) >= 0.5f * peak)
         fadeOut = fadeIn;
 
-    if (fadeIn > 0 && buffer.getMagnitude (0, 1) > inaudibleStep)
+    if (fadeIn > 0 && buffer.getMagnitude (0, 1) > inaudibleStep * peak)
         buffer.applyGainRamp (0, fadeIn, 0.0f, 1.0f);
 
     // A ramp stops one step short of its goal, so it begins one step down in order to end at 0.
-    if (fadeOut > 0 && buffer.getMagnitude (length - 1, 1) > inaudibleStep)
+    if (fadeOut > 0 && buffer.getMagnitude (length - 1, 1) > inaudibleStep * peak)
         buffer.applyGainRamp (length - fadeOut, fadeOut, 1.0f - 1.0f / (float) fadeOut, -1.0f / (float) fadeOut);
 }
 
