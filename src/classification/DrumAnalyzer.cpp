@@ -102,37 +102,29 @@ namespace
         return flatness < 0.55f ? SubType::HiHatOpen : SubType::HiHatClosed;
     }
 
-    /** A hat grows louder from the band of a snare's drum up to the treble. In a snare the drum stands out above its wires,
-        or the wires keep up with the treble, whatever rings on from earlier hits.
-    */
-    bool hasSnareAttack (const measures::AttackEnergy& energy, float centroid, float frequency) noexcept
+    /** A hat's attack is loudest in the treble. A cymbal may ping as loud as a snare's wires, but then its pitch is high. */
+    bool hasDrumAttack (const measures::AttackEnergy& energy, float frequency) noexcept
     {
-        if (energy.drum > 5.0 * energy.wires)
-            return centroid < 8500.0f; // brighter ones are hats on the tail of a drum
-
-        return energy.wires >= 0.6 * energy.treble && (frequency < 2000.0f || energy.drum > energy.wires);
+        return std::max (energy.drum, energy.wires) >= energy.treble && (frequency < 2000.0f || energy.drum > energy.wires);
     }
 
-    /** A stick makes a tom's attack brighter than a kick's. After it other drums sound, while a snare's wires rustle on. */
-    Band bandOf (measures::Sound sound, const Result& result)
+    Band bandOf (const measures::AttackEnergy& energy, const Result& result) noexcept
     {
+        const auto isKick = energy.bass > 16.0 * energy.wires; // a stick makes the attack of other drums brighter
+
+        // The strongest frequency of noise is often that of an earlier hit, which rings on.
+        if (result.spectralFlatness >= tonalFlatness)
+        {
+            if (! hasDrumAttack (energy, result.dominantFrequency))
+                return Band::High;
+
+            return isKick ? Band::Low : Band::LowMid;
+        }
+
         const auto band = DrumAnalyzer::classifyBandWithFeatures (result.transientCentroid, result.attackTimeMs, result.spectralFlatness,
                                                                   result.dominantFrequency);
-        const auto energy = measures::attackEnergy (sound);
 
-        if (band == Band::Low && (result.dominantFrequency < lowestTom || energy.bass > energy.wires))
-            return Band::Low;
-
-        if (result.spectralFlatness < tonalFlatness)
-            return band == Band::Low ? Band::Mid : band;
-
-        if (! hasSnareAttack (energy, result.transientCentroid, result.dominantFrequency))
-            return Band::High;
-
-        if (measures::ringFlatness (sound) >= 0.45f)
-            return Band::LowMid;
-
-        return energy.bass > 10.0 * energy.wires ? Band::Low : Band::Mid;
+        return band == Band::Low && result.dominantFrequency >= lowestTom && ! isKick ? Band::Mid : band;
     }
 
     /** The more a sound behaves like a struck drum, the better the rules fit it. */
@@ -162,7 +154,7 @@ namespace
         logLine ("Pass 2-3: flatness=" + juce::String (result.spectralFlatness, 3) + ", centroid=" + juce::String (result.transientCentroid, 1)
                  + "Hz, transientRatio=" + juce::String (result.transientRatio, 2));
 
-        result.band = bandOf (sound, result);
+        result.band = bandOf (measures::attackEnergy (sound), result);
         result.subType = DrumAnalyzer::classifySubType (result.band, result.spectralFlatness, result.dominantFrequency, result.attackTimeMs,
                                                         result.transientCentroid, result.transientRatio);
         result.confidence = confidenceOf (result);

@@ -103,7 +103,7 @@ public:
     /** Raised with every change of the rules, so that stored samples get their new names. */
     static constexpr int rulesVersion = 3;
 
-    /** By these measures alone. analyze() has the last word, by the first 100 ms of the hit. */
+    /** By these measures alone. analyze() asks it about tones only, and tells noise by its attack. */
     static DrumBand classifyBandWithFeatures (float transientCentroid, float attackTimeMs, float spectralFlatness,
                                               float dominantFrequency) noexcept;
     static DrumSubType classifySubType (DrumBand band, float spectralFlatness, float dominantFrequency, float attackTimeMs,

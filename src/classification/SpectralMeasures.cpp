@@ -16,13 +16,14 @@ namespace
     constexpr double lowestHz = 20.0, highestHz = 20000.0;
     constexpr float neutralHz = 1000.0f, neutralRolloffHz = 4000.0f, neutralRatio = 0.5f;
 
+    constexpr double highestFlatnessHz = 16000.0;
     constexpr double highestMelHz = 8000.0;
     constexpr int numMelFilters = 26;
 
     constexpr int minAttackSamples = 10;
     constexpr float minAttackPeak = 0.001f, onsetShareOfPeak = 0.1f;
 
-    constexpr double attackSeconds = 0.03, bassSeconds = 0.06, ringEndSeconds = 0.1, centroidSeconds = 0.03, ratioSeconds = 0.02;
+    constexpr double attackSeconds = 0.05, centroidSeconds = 0.03, ratioSeconds = 0.02;
     constexpr int minSpectrumSamples = 64;
 
     float audible (double frequencyHz)
@@ -40,28 +41,6 @@ namespace
     int samplesInFirst (double seconds, Sound sound)
     {
         return (int) std::min (sound.sampleRate * seconds, (double) sound.numSamples);
-    }
-
-    /** What follows a tenth of the peak. */
-    Sound fromOnset (Sound sound)
-    {
-        if (sound.isEmpty())
-            return {};
-
-        const auto onsetLevel = onsetShareOfPeak * std::abs (sound.samples[findPeak (sound)]);
-        const auto* end = sound.samples + sound.numSamples;
-        const auto* onset = std::find_if (sound.samples, end, [=] (float sample) { return std::abs (sample) >= onsetLevel; });
-        return { onset, (int) (end - onset), sound.sampleRate };
-    }
-
-    double energyBetween (double lowHz, double highHz, const Spectrum& spectrum)
-    {
-        double energy = 0.0;
-
-        for (int bin = spectrum.binOf (lowHz); bin < spectrum.binOf (highHz); ++bin)
-            energy += spectrum.power (bin);
-
-        return energy;
     }
 
     double hzToMel (double hz)
@@ -161,7 +140,7 @@ float dominantFrequency (const Spectrum& spectrum)
     return audible (spectrum.frequencyOf (strongestBin));
 }
 
-float spectralFlatness (const Spectrum& spectrum, double upToHz)
+float spectralFlatness (const Spectrum& spectrum)
 {
     if (spectrum.isEmpty())
         return neutralRatio;
@@ -169,7 +148,7 @@ float spectralFlatness (const Spectrum& spectrum, double upToHz)
     double sum = 0.0, sumOfLogs = 0.0;
     int count = 0;
 
-    for (int bin = std::max (1, spectrum.binOf (lowestHz)), end = spectrum.binOf (upToHz); bin < end; ++bin)
+    for (int bin = std::max (1, spectrum.binOf (lowestHz)), end = spectrum.binOf (highestFlatnessHz); bin < end; ++bin)
     {
         if (const auto magnitude = (double) spectrum.magnitude (bin); magnitude > negligible)
         {
@@ -252,24 +231,26 @@ float attackTimeMs (Sound sound)
 
 AttackEnergy attackEnergy (Sound sound)
 {
-    const auto hit = fromOnset (sound);
-
-    if (hit.isEmpty())
+    if (sound.isEmpty())
         return {};
 
-    const Spectrum attack (hit.part (0, samplesInFirst (attackSeconds, hit)));
-    const Spectrum longer (hit.part (0, samplesInFirst (bassSeconds, hit)));
+    const auto onsetLevel = onsetShareOfPeak * std::abs (sound.samples[findPeak (sound)]);
+    const auto* end = sound.samples + sound.numSamples;
+    const auto* onset = std::find_if (sound.samples, end, [=] (float sample) { return std::abs (sample) >= onsetLevel; });
+    const Sound hit { onset, (int) (end - onset), sound.sampleRate };
+    const Spectrum spectrum (hit.part (0, samplesInFirst (attackSeconds, hit)));
 
-    return { energyBetween (50.0, 90.0, longer), energyBetween (160.0, 400.0, attack), energyBetween (1000.0, 2500.0, attack),
-             energyBetween (6400.0, 10000.0, attack) };
-}
+    const auto energyBetween = [&spectrum] (double lowHz, double highHz)
+    {
+        double energy = 0.0;
 
-float ringFlatness (Sound sound)
-{
-    const auto hit = fromOnset (sound);
-    const auto start = samplesInFirst (attackSeconds, hit), length = samplesInFirst (ringEndSeconds, hit) - start;
+        for (int bin = spectrum.binOf (lowHz); bin < spectrum.binOf (highHz); ++bin)
+            energy += spectrum.power (bin);
 
-    return length < minSpectrumSamples ? neutralRatio : spectralFlatness (Spectrum (hit.part (start, length)), 8000.0);
+        return energy;
+    };
+
+    return { energyBetween (50.0, 120.0), energyBetween (160.0, 400.0), energyBetween (1000.0, 2500.0), energyBetween (6400.0, 10000.0) };
 }
 
 float transientCentroid (Sound sound)

@@ -66,7 +66,7 @@ private:
 float dominantFrequency (const Spectrum& spectrum);
 
 /** From 0 for a pure tone towards 1 for white noise. */
-float spectralFlatness (const Spectrum& spectrum, double upToHz = 16000.0);
+float spectralFlatness (const Spectrum& spectrum);
 
 /** The frequency below which that fraction of the energy lies, in Hz. */
 float spectralRolloff (const Spectrum& spectrum, float energyFraction);
@@ -77,8 +77,8 @@ std::array<float, 4> cepstralCoefficients (const Spectrum& spectrum);
 /** The time from a tenth of the peak to the peak. */
 float attackTimeMs (Sound sound);
 
-/** The energy of a hit's first 30 ms where a snare's drum sounds, where its wires or a stick do, and where only wires and
-    cymbals do. The bass is a kick's; it is taken from 60 ms, as 30 don't tell it from the pitch of a tom.
+/** The energy of a hit's first 50 ms where a kick sounds, where a snare's drum does, where its wires or a stick do,
+    and where only wires and cymbals do.
 */
 struct AttackEnergy
 {
@@ -86,9 +86,6 @@ struct AttackEnergy
 };
 
 AttackEnergy attackEnergy (Sound sound);
-
-/** The spectral flatness of what follows a hit's attack, from 30 to 100 ms, up to 8 kHz. */
-float ringFlatness (Sound sound);
 
 /** The spectral centroid of what comes up to the peak, at most 30 ms, in Hz. */
 float transientCentroid (Sound sound);
