@@ -151,6 +151,8 @@ public:
     /** Loops the audio from that frame on or, when it sounds already, lets it go on. Everything else fades out. */
     void playInPlaceOfAll (SharedBuffer buffer, double sampleRate, int firstFrame);
     void stopAllVoices();
+
+    /** At once, and without keeping their audio. */
     void killAllVoices();
     void killVoicesForNote (int note);
 

@@ -159,7 +159,8 @@ void MidiMappingService::stopAllVoices()
 
 void MidiMappingService::killAllVoices()
 {
-    silenceAll();
+    forgetWaitingNotes (0, numNotes);
+    voices.stopAll();
 }
 
 void MidiMappingService::killVoicesForNote (int note)
@@ -211,8 +212,7 @@ void MidiMappingService::setSModeModel (SModeSegmentModel* model)
     }
 
     smodeTransport.reset();
-    silenceAll();
-    voices.stopAll(); // lets go of the stems
+    killAllVoices();
     juce::Logger::writeToLog (
         utf8 ("[MidiMappingService] setSModeModel(nullptr) — hard reset: voices killed, buffers released, transport stopped"));
 }
