@@ -144,7 +144,7 @@ Timeline Arrangement::timelineOf (const Lane& lane) const
         append (index, slot.cellSpan);
     }
 
-    const std::shared_ptr<const juce::AudioBuffer<float>> sound = Arrangement { { played }, sampleRate, bpm, fadeFrames }.mixForDrag ({});
+    const std::shared_ptr<const juce::AudioBuffer<float>> sound = mixLanes ({ { played }, sampleRate, bpm, fadeFrames }, Muted::leftOut, {});
 
     for (auto& entry : timeline)
         entry.buffer = sound;
