@@ -160,6 +160,9 @@ public:
     void releaseResources() override;
     void getNextAudioBlock (const juce::AudioSourceChannelInfo& info) override;
 
+    /** How much the device has played in all: a clock that stays with the sound. */
+    double getPlayedMs() const noexcept { return playedMs; }
+
     //==============================================================================
     /** Null silences everything and lets go of the model; nobody reads it any more when this returns.
         Not to be called while holding the model's lock. */
@@ -251,6 +254,7 @@ private:
     std::set<int> heldKeyboardNotes;
 
     SampleVoices voices;
+    std::atomic<double> playedMs { 0.0 }; // moved by the callback
     SModeModelReader smodeModel;
     SModeTransport smodeTransport;
 

@@ -194,6 +194,7 @@ void MidiMappingService::getNextAudioBlock (const juce::AudioSourceChannelInfo& 
         return; // all outputs of the device are switched off
 
     voices.render (info);
+    playedMs = playedMs + info.numSamples * 1000.0 / voices.getDeviceRate();
 
     if (smodeTransport.isRunning())
         smodeModel.tryRead ([&] (const SModeSegmentModel& model)

@@ -95,13 +95,12 @@ public:
         return names.joinIntoString (" ");
     }
 
-    /** Plays on, past the micro-fade, and gives the last sample. The clock goes with it. */
+    /** Plays on, past the micro-fade, and gives the last sample. */
     float listen (int numFrames = 256)
     {
         juce::AudioBuffer<float> output (2, numFrames);
         output.clear();
         midi.getNextAudioBlock (juce::AudioSourceChannelInfo (output));
-        clockMs += numFrames / 44.1;
         return output.getSample (0, numFrames - 1);
     }
 

@@ -1,5 +1,6 @@
 #include "pages/smode/LanePlayback.h"
 
+#include "audio/MidiMappingService.h"
 #include "core/TaggedLog.h"
 
 namespace kv5::smode
@@ -7,10 +8,17 @@ namespace kv5::smode
 namespace
 {
     constexpr TaggedLog logLine { "[SModePage] " };
+
+    /** The computer's own clock runs ahead of the sound at every dropout, and is never quite as fast as the sound card's. */
+    double playedMs()
+    {
+        const auto* sampler = findSampler();
+        return sampler != nullptr ? sampler->getPlayedMs() : 0.0;
+    }
 }
 
-LanePlayback::LanePlayback (SequencerLanes& sequencerLanes, SegmentPlayer& segmentPlayer, std::function<double()> clockInMs)
-    : lanes (sequencerLanes), player (segmentPlayer), timelinePlayer (std::move (clockInMs))
+LanePlayback::LanePlayback (SequencerLanes& sequencerLanes, SegmentPlayer& segmentPlayer)
+    : lanes (sequencerLanes), player (segmentPlayer), timelinePlayer (playedMs)
 {
     // The sampler keeps the time. Each entry only brings the lanes back if something else has been played in their place.
     timelinePlayer.onEntry = [this] (const SlotPlay& entry) { player.playInstead (entry.buffer, sampleRate, entry.startFrame); };

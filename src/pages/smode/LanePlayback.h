@@ -12,7 +12,7 @@ class LanePlayback
 public:
     using Lane = SequencerLaneComponent;
 
-    LanePlayback (SequencerLanes&, SegmentPlayer&, std::function<double()> clockInMs);
+    LanePlayback (SequencerLanes&, SegmentPlayer&);
 
     std::function<void()> silenceOthers;               ///< Called before anything is heard, and to stop.
     std::function<void (bool isOn)> onAllLanesToggled; ///< Off whenever the playback stops.

@@ -228,7 +228,7 @@ private:
     smode::StemLanes stemLanes { *this };
     smode::SegmentPlayer segmentPlayer { stemLanes };
     smode::SequencerLanes sequencerLanes { *this, tempo };
-    smode::LanePlayback lanePlayback { sequencerLanes, segmentPlayer, [this] { return nowMs(); } };
+    smode::LanePlayback lanePlayback { sequencerLanes, segmentPlayer };
 
     // With workers, whose answers use all of the above.
     smode::StemAnalysis stemAnalysis;

@@ -21,11 +21,11 @@ struct SModePlayingTests : juce::UnitTest
         testAllLanes();
     }
 
-    /** Until the lane's marker has come to that time. */
-    void advanceTo (SModeFixture& f, double clockMs, int position = 0)
+    /** Until that much has been played in all and the lane's marker has followed. */
+    void advanceTo (SModeFixture& f, double playedMs, int position = 0)
     {
         const auto& marker = f.lanes().at ((size_t) position)->playheadPosition;
-        f.listen ((int) std::ceil ((clockMs - f.clockMs) * 44.1));
+        f.listen ((int) std::ceil ((playedMs - f.midi.getPlayedMs()) * 44.1));
         expect (pumpMessagesUntil ([&marker, before = marker] { return marker != before; }));
     }
 
@@ -175,7 +175,7 @@ struct SModePlayingTests : juce::UnitTest
         beginTest ("it plays no slots beyond its bars, and none after CLR");
         f.arrange (0, { f.slot (1, 8, 1) });
         f.page->playSequencerLane (0);
-        advanceTo (f, f.clockMs + 4100.0);
+        advanceTo (f, f.midi.getPlayedMs() + 4100.0);
         expectEquals (f.listen(), levels[1]);
         findWidgets<juce::ComboBox> (*f.lanes()[0])[1]->setText ("2 bars", juce::sendNotificationSync);
         expect (f.listen() == 0.0f && f.lanes()[0]->playheadPosition < 0.0f);
@@ -224,7 +224,7 @@ struct SModePlayingTests : juce::UnitTest
         expectEquals (f.listen(), allLevels - levels[1]);
 
         expectEquals (f.listen (17 * f.beat), allLevels - levels[1]);
-        advanceTo (f, f.clockMs + 100.0, 3);
+        advanceTo (f, f.midi.getPlayedMs() + 100.0, 3);
 
         f.click ("Undo");
         expectEquals (f.listen(), allLevels);
