@@ -77,12 +77,17 @@ std::vector<float> melSpectrogram (DrumSliceSpectrum& spectrum,
     return mel;
 }
 
+/** Returns the power of each frame. All that lies 16 dB below the loudest counts as equally quiet, so that only loud
+    hits rise out of it.
+*/
 juce::Array<float> wholePower (const std::vector<float>& mel)
 {
     juce::Array<float> power;
     for (auto frame = mel.begin(); frame != mel.end(); frame += numMelBands)
         power.add (std::accumulate (frame, frame + numMelBands, 0.0f));
 
+    const auto quiet = 0.025f * highest (power.begin(), power.end(), 0.0f);
+    juce::FloatVectorOperations::max (power.getRawDataPointer(), power.getRawDataPointer(), quiet, power.size());
     return power;
 }
 
@@ -149,13 +154,12 @@ void reportStatistics (const juce::Array<float>& flux, const DrumSliceEvents& ev
 
 /** Tells whether the frame is the highest nearby and stands out from its surroundings.
 
-    A kick lifts few bands, so among ringing hats it hardly shows in the flux. Where the power rises by 6 dB, a smaller
-    margin is enough.
+    A kick lifts few bands, so among ringing hats it hardly shows in the flux. Where the power rises by 6 dB, it need not
+    stand out further.
 */
 bool isPeak (const juce::Array<float>& flux, const juce::Array<float>& power, int frame, int reach, int radius)
 {
-    const auto getsLouder = power[frame + 1] > 4.0f * power[std::max (frame - reach, 0)];
-    const auto marginAboveMean = getsLouder ? 0.01f : 0.07f;
+    const auto marginAboveMean = power[frame + 1] > 4.0f * power[frame - 1] ? 0.0f : 0.07f;
 
     const auto from = [&] (int distance) { return flux.begin() + std::max (frame - distance, 0); };
     const auto to = [&] (int distance) { return flux.begin() + std::min (frame + distance + 1, flux.size()); };
@@ -168,7 +172,7 @@ bool isPeak (const juce::Array<float>& flux, const juce::Array<float>& power, in
     return value >= mean + marginAboveMean;
 }
 
-/** The power of each frame may be missing. */
+/** Without the power of each frame, an empty array, every peak has to stand out. */
 juce::Array<double> pickOnsets (const juce::Array<float>& rawFlux,
                                 const juce::Array<float>& power,
                                 double sampleRate,

@@ -213,7 +213,7 @@ struct DrumSliceTests : juce::UnitTest
             expectEquals ((int) std::count_if (cuts.begin(), cuts.end(), leadsHit), 1, "hit " + juce::String (hit));
         }
 
-        beginTest ("a kick gets a cut of its own although a hat rings on over it");
+        beginTest ("a kick gets a cut of its own although a hat rings on over it, a rumble far below it gets none");
         juce::AudioBuffer<float> beat (1, 88200);
         beat.clear();
         for (int start : { 11025, 44100 })
@@ -221,6 +221,9 @@ struct DrumSliceTests : juce::UnitTest
             beat.addFrom (0, start, signals::hat(), 0, 0, 22050);
             beat.addFrom (0, start + 4410, signals::kick(), 0, 0, 22050, 0.5f);
         }
+
+        for (int i = 0; i < beat.getNumSamples(); ++i)
+            beat.addSample (0, i, (i < 77175 ? 0.002f : 0.02f) * (float) std::sin (juce::MathConstants<double>::twoPi * 60.0 * i / sampleRate));
 
         expectEquals (slicer.detectOnsets (beat, sampleRate, {}).size(), 4);
     }
