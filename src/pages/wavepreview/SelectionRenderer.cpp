@@ -171,13 +171,18 @@ std::optional<juce::AudioBuffer<float>> SelectionRenderer::render (const Preview
     if (sound.hasDynamics())
     {
         const auto sampleRate = audio.getSampleRate();
-        const auto numFrames = buffer->getNumSamples();
         dynamics.prepare (sampleRate, dynamicsBlockFrames);
-        dynamics.setParams (sound.dynamics);
 
-        // PLAY repeats the selection. After silence instead of its last second a gate would take the first hit's attack.
-        auto lastSecond = copyFrames (*buffer, { std::max (0, numFrames - (int) sampleRate), numFrames });
-        dynamics.processBuffer (lastSecond, sampleRate, false);
+        // A gate takes the attack of the hit that opens it, so the beginning opens it beforehand. The compressor would
+        // go on ringing with what it had heard.
+        const auto openingFrames = juce::roundToInt (5.0 * sound.dynamics.gateAttack * 0.001 * sampleRate);
+        auto beginning = copyFrames (*buffer, { 0, std::min (openingFrames, buffer->getNumSamples()) });
+        auto gateAlone = sound.dynamics;
+        gateAlone.compressorEnabled = gateAlone.limiterEnabled = false;
+        dynamics.setParams (gateAlone);
+        dynamics.processBuffer (beginning, sampleRate, false);
+
+        dynamics.setParams (sound.dynamics);
         dynamics.processBuffer (*buffer, sampleRate, true);
     }
 

@@ -55,14 +55,19 @@ struct SelectionRendererTests : juce::UnitTest
         sound.dynamics.compressorEnabled = true;
         expectWithinAbsoluteError (renderer.render (loud, plan, sound, never).value().getMagnitude (0, kick.getNumSamples()), 0.99f, 1.0e-5f);
 
-        beginTest ("a gate that the end of the selection keeps open is open at its start, as when it is played in a loop");
-        juce::AudioBuffer<float> held (1, 22050);
-        juce::FloatVectorOperations::fill (held.getWritePointer (0), 0.5f, held.getNumSamples());
-        const PreviewAudio loop ({ held, signals::sampleRate });
-        plan.setAudioLength (loop.getSeconds());
-        sound = {};
-        sound.dynamics.gateEnabled = true;
-        expectEquals (renderer.render (loop, plan, sound, never).value().getSample (0, 0), 0.5f);
+        beginTest ("the gate takes nothing from a hit at the start, and the end of the selection adds nothing there");
+        for (const auto startsLoud : { true, false })
+        {
+            juce::AudioBuffer<float> half (1, 44100);
+            half.clear();
+            juce::FloatVectorOperations::fill (half.getWritePointer (0, startsLoud ? 0 : 22050), 0.5f, 22050);
+            const PreviewAudio selection ({ half, signals::sampleRate });
+            plan.setAudioLength (selection.getSeconds());
+            sound = {};
+            sound.dynamics.gateEnabled = startsLoud;
+            sound.dynamics.compressorEnabled = ! startsLoud;
+            expectEquals (renderer.render (selection, plan, sound, never).value().getSample (0, 0), startsLoud ? 0.5f : 0.0f);
+        }
 
         beginTest ("stops when told to");
         expect (! renderer.render (loud, plan, { 2.0 }, [] { return true; }));
