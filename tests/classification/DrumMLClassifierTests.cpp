@@ -115,8 +115,10 @@ struct DrumMLClassifierTests : juce::UnitTest
         expectEquals (log.count ("Training complete!"), 3);
         classifier->forgetCorrections ({ juce::File ("/moved.wav") });
         expectEquals (classifier->getModel()->trainingSampleCount, 50);
+        const auto numSaved = log.count ("Saved model to: ");
         classifier->forgetCorrections ({ juce::File ("/1.wav") });
         expectEquals ((int) classifier->getModel()->examples.size(), 49);
+        expectEquals (log.count ("Saved model to: "), numSaved);
         restart ([] {});
         expectEquals (classifier->getStatusString(), juce::String ("ML Active (49 samples)"));
 

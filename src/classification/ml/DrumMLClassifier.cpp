@@ -203,13 +203,19 @@ void DrumMLClassifier::forgetCorrections (const std::vector<juce::File>& files)
     trainingData->save();
     const std::lock_guard lock (trainMutex);
 
-    if (isMLReady() && ! trainWhileLocked())
+    if (! isMLReady() || trainWhileLocked())
+        return;
+
+    if (knowsForgottenClass())
     {
-        auto remaining = knowsForgottenClass() ? GradientBoostingModel() : *getModel();
-        remaining.examples = trainingData->getSamples();
-        setModel (std::move (remaining));
+        setModel ({});
         saveModel();
+        return;
     }
+
+    auto remaining = *getModel();
+    remaining.examples = trainingData->getSamples();
+    setModel (std::move (remaining));
 }
 
 bool DrumMLClassifier::knowsForgottenClass() const
