@@ -16,9 +16,21 @@ constexpr int treeDepth = 4;
 constexpr float learningRate = 0.1f;
 constexpr float maxClassWeight = 10.0f;
 constexpr float absentClassScore = -10.0f;
-constexpr float furthestAlike = 1.5f; ///< In relative differences, summed over all features.
+constexpr float furthestAlike = 2.0f; ///< In differenceBetween. Half of a drum's other hits are nearer, and hardly any of another drum.
 
 using Scores = GradientBoostingModel::Scores;
+
+/** Relative, so that features of all scales count alike. */
+float differenceBetween (const DrumFeatures& first, const DrumFeatures& second) noexcept
+{
+    auto difference = 0.0f;
+
+    for (const auto& field : drumFeatureFields)
+        if (const auto a = first.*field.member, b = second.*field.member; a != b)
+            difference += std::abs (a - b) / (std::abs (a) + std::abs (b));
+
+    return difference;
+}
 
 /** The samples that belong to a class. */
 struct TrainingSet
@@ -200,22 +212,14 @@ GradientBoostingModel::PredictionResult GradientBoostingModel::predict (const Dr
 
 bool GradientBoostingModel::hasExampleLike (const DrumFeatures& features, int label) const noexcept
 {
-    auto nearest = furthestAlike;
+    auto smallest = furthestAlike;
     auto isOfClass = false;
 
     for (const auto& example : examples)
     {
-        auto distance = 0.0f;
-
-        for (size_t i = 0; i < drumFeatureFields.size() && distance < nearest; ++i)
+        if (const auto difference = differenceBetween (features, example.features); difference < smallest)
         {
-            const auto a = features.*drumFeatureFields[i].member, b = example.features.*drumFeatureFields[i].member;
-            distance += a == b ? 0.0f : std::abs (a - b) / (std::abs (a) + std::abs (b));
-        }
-
-        if (distance < nearest)
-        {
-            nearest = distance;
+            smallest = difference;
             isOfClass = example.label == label;
         }
     }

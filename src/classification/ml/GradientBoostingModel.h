@@ -54,7 +54,7 @@ public:
     Scores initialPredictions {};
     bool isTrained = false;
     int trainingSampleCount = 0;
-    std::vector<TrainingSample> examples; ///< What it was trained on and is still true. Not in its file, since the training data hold them.
+    std::vector<TrainingSample> examples; ///< What the user taught and hasn't taken back. Not in its file, since the training data hold them.
 
 private:
     void logAccuracy (const std::vector<TrainingSample>& samples) const;

@@ -140,6 +140,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         beginTest ("the model speaks of single hits, confirms what the rules say and contradicts them only by example");
         const std::tuple<std::vector<C>, float, const char*> cases[] {
             { { C::Perc }, 1.0f, "P--" },
+            { { C::Kick, C::Snare, C::HiHat }, 1.3f, "KS-" },
             { { C::Kick, C::Snare, C::HiHat }, 1.5f, "K--" },
             { { C::Kick, C::HiHat, C::Snare }, 1.5f, "KH-" },
             { { C::Snare, C::Cymbal, C::Kick, C::HiHat, C::Perc }, 1.0f, "SC-" },
