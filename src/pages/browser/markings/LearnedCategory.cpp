@@ -5,11 +5,11 @@ namespace kv5
 {
 
 /** Ten small trees leave the probabilities close together, the closer the more classes there are. The winner's share of
-    their fourth powers is about as high as the chance that it is right; where an example says the same, of their eighth.
+    their eighth powers fills the range that thresholds are chosen from.
 */
-static float sharpenedConfidence (const ml::GradientBoostingModel::PredictionResult& prediction, bool hasExample) noexcept
+static float sharpenedConfidence (const ml::GradientBoostingModel::PredictionResult& prediction) noexcept
 {
-    const auto power = hasExample ? 8.0f : 4.0f;
+    constexpr auto power = 8.0f;
     auto sum = 0.0f;
 
     for (const auto probability : prediction.probabilities)
@@ -30,13 +30,13 @@ LearnedCategory askModel (const SampleAnalysis& analysis, const ml::GradientBoos
 
     const auto prediction = model.predict (*analysis.features);
     const auto category = (DrumCategory) prediction.predictedClass;
+    const auto confidence = sharpenedConfidence (prediction);
 
     // Users correct what is wrong and leave alone what is right: where the rules are right, the model has heard nothing.
-    const auto agreesWithRules = category == categoryOfSubType (analysis.subType);
-    const auto hasExample = ! agreesWithRules && model.hasExampleLike (*analysis.features, prediction.predictedClass);
-    const auto confidence = sharpenedConfidence (prediction, hasExample);
+    const auto isSupported = category == categoryOfSubType (analysis.subType)
+                             || model.hasExampleLike (*analysis.features, prediction.predictedClass);
 
-    return { category, confidence, confidence >= confidenceThreshold && (agreesWithRules || hasExample) };
+    return { category, confidence, isSupported && confidence >= confidenceThreshold };
 }
 
 } // namespace kv5

@@ -18,11 +18,11 @@ struct LearnedCategory
     bool confident = false;
 };
 
-/** Only single hits are, of whatever kind. */
+/** Whether there is a trained model and the sample is a single hit: the model answers with a kind of drum whatever it hears. */
 bool isMatterForModel (const SampleAnalysis& analysis, const ml::GradientBoostingModel& model) noexcept;
 
-/** No result for a sample that is no matter for the model, or whose features aren't measured. The model answers with a class
-    that it was taught whatever it hears, so it is believed only where the rules or an example say the same.
+/** No result for a sample that is no matter for the model, or whose features aren't measured. The answer is confident only
+    where the rules or an example say the same.
 */
 LearnedCategory askModel (const SampleAnalysis& analysis, const ml::GradientBoostingModel& model, float confidenceThreshold) noexcept;
 
