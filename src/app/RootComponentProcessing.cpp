@@ -137,12 +137,7 @@ void RootComponent::handleJobResult (const juce::var& payload)
 
     const int numUnwritten = payload["unwritten"];
     logProcessing ("Job complete; outputs ready at: " + path);
-    std::vector<juce::File> samples;
-
-    for (const auto& sample : jsonElements (payload["outputs"]))
-        samples.emplace_back (sample.toString());
-
-    browser_.forgetPredecessorsOf (samples); // now and not when they are shown, which may be later and again
+    browser_.forgetPredecessorsOf (filesAt (payload["outputs"])); // now and not when they are shown, which may be later and again
 
     if (isForBatch)
     {

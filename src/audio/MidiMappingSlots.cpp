@@ -1,5 +1,6 @@
 #include "audio/MidiMappingService.h"
 #include "audio/AudioFormats.h"
+#include "core/Json.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
 
@@ -274,17 +275,12 @@ void MidiMappingService::sampleLoaded (const juce::File& file)
 //==============================================================================
 void MidiMappingService::mapChangedPage (const juce::var& paths)
 {
-    const auto* const list = paths.getArray();
-    midiFileLog ("[browser.page.changed] received! isArray=" + yesOrNo (list != nullptr));
+    midiFileLog ("[browser.page.changed] received! isArray=" + yesOrNo (paths.isArray()));
 
-    if (list == nullptr)
+    if (! paths.isArray())
         return;
 
-    std::vector<juce::File> files;
-
-    for (const auto& path : *list)
-        files.emplace_back (path.toString());
-
+    const auto files = filesAt (paths);
     midiFileLog ("[browser.page.changed] Auto-mapping " + juce::String (files.size()) + " files");
     logLine ("Auto-mapping " + juce::String (files.size()) + " browser samples");
     autoMapBrowserPage (files);

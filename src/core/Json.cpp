@@ -106,4 +106,14 @@ const juce::Array<juce::var>& jsonElements (const juce::var& value)
     return value.isArray() ? *value.getArray() : *none;
 }
 
+std::vector<juce::File> filesAt (const juce::var& paths)
+{
+    std::vector<juce::File> files;
+
+    for (const auto& path : jsonElements (paths))
+        files.emplace_back (path.toString());
+
+    return files;
+}
+
 } // namespace kv5

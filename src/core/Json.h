@@ -20,4 +20,7 @@ bool isJsonObject (const juce::var& value) noexcept;
 /** The elements of an array, which live as long as it does; none for any other value. */
 const juce::Array<juce::var>& jsonElements (const juce::var& value);
 
+/** The files whose paths an array holds. */
+std::vector<juce::File> filesAt (const juce::var& paths);
+
 } // namespace kv5

@@ -1,5 +1,6 @@
 #include "separation/SModeService.h"
 #include "core/ErrorText.h"
+#include "core/Json.h"
 #include "core/Text.h"
 #include "audio/AudioFileIO.h"
 
@@ -86,11 +87,7 @@ void SModeService::startWorkflow (const juce::File& song)
 void SModeService::onSeparationComplete (const juce::var& stemPaths)
 {
     log ("🎵", "=== onSeparationComplete ===");
-    std::vector<juce::File> files;
-
-    if (const auto* paths = stemPaths.getArray())
-        for (const auto& path : *paths)
-            files.emplace_back (path.toString());
+    const auto files = filesAt (stemPaths);
 
     if (files.empty())
     {

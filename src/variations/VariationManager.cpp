@@ -1,5 +1,6 @@
 #include "variations/VariationManager.h"
 #include "core/AppAccess.h"
+#include "core/Json.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
 
@@ -60,13 +61,7 @@ private:
     void handleReady (const juce::var& payload)
     {
         logLine ("kv5.variation.ready received for session: " + id);
-        std::vector<juce::File> files;
-
-        if (const auto* paths = payload["files"].getArray())
-            for (const auto& path : *paths)
-                files.emplace_back (path.toString());
-
-        finish ({ files, engine, true, {}, sampleIndex });
+        finish ({ filesAt (payload["files"]), engine, true, {}, sampleIndex });
     }
 
     void handleError (const juce::var& payload) { finish ({ {}, engine, false, payload["error"].toString(), sampleIndex }); }
