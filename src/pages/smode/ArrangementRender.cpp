@@ -124,26 +124,27 @@ std::vector<juce::Range<int>> Arrangement::segmentsHeard() const
 Timeline Arrangement::timelineOf (const Lane& lane) const
 {
     Timeline timeline;
-    auto played = lane;
-    played.numCells = 0;
+    int nextCell = 0;
 
     const auto append = [&] (int slotIndex, int numCells)
     {
-        const auto startFrame = framesOfCells (played.numCells, framesPerCell (sampleRate, bpm));
-        timeline.push_back ({ slotIndex, played.numCells, numCells, nullptr, startFrame, numCells * 60000.0 / bpm });
-        played.numCells += numCells;
+        const auto startFrame = framesOfCells (nextCell, framesPerCell (sampleRate, bpm));
+        timeline.push_back ({ slotIndex, nextCell, numCells, nullptr, startFrame, numCells * 60000.0 / bpm });
+        nextCell += numCells;
     };
 
     for (const auto index : inOrderOfCells (lane))
     {
         const auto& slot = lane.slots.at (index).slot;
 
-        if (const auto gap = slot.startCell - played.numCells; gap > 0)
+        if (const auto gap = slot.startCell - nextCell; gap > 0)
             append (-1, gap);
 
         append (index, slot.cellSpan);
     }
 
+    auto played = lane;
+    played.numCells = nextCell;
     const std::shared_ptr<const juce::AudioBuffer<float>> sound = mixLanes ({ { played }, sampleRate, bpm, fadeFrames }, Muted::leftOut, {});
 
     for (auto& entry : timeline)

@@ -169,27 +169,29 @@ std::optional<juce::AudioBuffer<float>> SelectionRenderer::render (const Preview
         return {};
 
     if (sound.hasDynamics())
-    {
-        const auto sampleRate = audio.getSampleRate();
-        dynamics.prepare (sampleRate, dynamicsBlockFrames);
-
-        // A gate takes the attack of the hit that opens it, so the beginning opens it beforehand. The compressor would
-        // go on ringing with what it had heard.
-        const auto openingFrames = juce::roundToInt (5.0 * sound.dynamics.gateAttack * 0.001 * sampleRate);
-        auto beginning = copyFrames (*buffer, { 0, std::min (openingFrames, buffer->getNumSamples()) });
-        auto gateAlone = sound.dynamics;
-        gateAlone.compressorEnabled = gateAlone.limiterEnabled = false;
-        dynamics.setParams (gateAlone);
-        dynamics.processBuffer (beginning, sampleRate, false);
-
-        dynamics.setParams (sound.dynamics);
-        dynamics.processBuffer (*buffer, sampleRate, true);
-    }
+        applyDynamics (*buffer, audio.getSampleRate(), sound.dynamics);
 
     if (const auto peak = buffer->getMagnitude (0, buffer->getNumSamples()); peak > 1.0f)
         buffer->applyGain (safePeak / peak);
 
     return buffer;
+}
+
+void SelectionRenderer::applyDynamics (juce::AudioBuffer<float>& buffer, double sampleRate, const ProcessingParams& params)
+{
+    dynamics.prepare (sampleRate, dynamicsBlockFrames);
+
+    // A gate takes the attack of the hit that opens it, so the beginning opens it beforehand. The compressor would
+    // go on ringing with what it had heard.
+    const auto openingFrames = juce::roundToInt (5.0 * params.gateAttack * 0.001 * sampleRate);
+    auto beginning = copyFrames (buffer, { 0, std::min (openingFrames, buffer.getNumSamples()) });
+    auto gateAlone = params;
+    gateAlone.compressorEnabled = gateAlone.limiterEnabled = false;
+    dynamics.setParams (gateAlone);
+    dynamics.processBuffer (beginning, sampleRate, false);
+
+    dynamics.setParams (params);
+    dynamics.processBuffer (buffer, sampleRate, true); // goes on from there
 }
 
 std::optional<BatchExportItem> SelectionRenderer::exportSelection (const PreviewAudio& audio, const BatchState& state, const StopCheck& shouldStop)

@@ -28,6 +28,8 @@ public:
     std::optional<BatchExportItem> exportSelection (const PreviewAudio& audio, const BatchState& state, const StopCheck& shouldStop);
 
 private:
+    void applyDynamics (juce::AudioBuffer<float>& buffer, double sampleRate, const ProcessingParams& params);
+
     PreSliceProcessingService dynamics; // not the preview's, whose live blocks would pass dry meanwhile
 };
 
