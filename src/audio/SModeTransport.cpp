@@ -6,7 +6,7 @@ namespace kv5
 void SModeTransport::start (double startPosition)
 {
     const juce::SpinLock::ScopedLockType scopedLock (lock);
-    position = std::isfinite (startPosition) ? std::max (0.0, startPosition) : 0.0;
+    position = std::isfinite (startPosition) ? std::round (std::max (0.0, startPosition)) : 0.0; // between two frames all highs would be softer
     endReached = false;
     running = true;
 }
@@ -37,12 +37,13 @@ static void addStem (const StemData& stem, double start, double ratio, const juc
 
         for (int i = 0; i < info.numSamples; ++i)
         {
-            const auto frame = start + ratio * i;
+            const auto framePosition = start + ratio * i;
 
-            if (frame >= numFrames)
+            if (framePosition >= numFrames)
                 break;
 
-            output[i] += stem.volume * source[(int) frame];
+            const auto frame = (int) framePosition, next = std::min (frame + 1, numFrames - 1);
+            output[i] += stem.volume * juce::jmap ((float) (framePosition - frame), source[frame], source[next]);
         }
     }
 }

@@ -296,6 +296,15 @@ struct MidiMappingServiceTests : juce::UnitTest
         expect (s.service.isSModeTransportRunning());
         expect (s.notices.isEmpty());
 
+        StemModel slow ({ { 0.0f, 1 } });
+        slow.stems[0].audio = sample ({ 0.0f, 1.0f, 2.0f });
+        slow.sampleRate = deviceRate / 2.0;
+        s.service.setSModeModel (&slow);
+        s.service.smodeLoopEnabled = false;
+        s.service.startSModeTransport (0.0);
+        expect (s.play (7) == std::vector<float> { 0.0f, 0.5f, 1.0f, 1.5f, 2.0f, 2.0f, 0.0f }, "at a device of another rate without steps");
+        s.service.setSModeModel (nullptr);
+
         beginTest ("the transport plays on while a note reads the stems, but not while they are edited");
         {
             StemModel stem ({ { 1.0f, 100 } });
