@@ -1,5 +1,6 @@
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
+#include "audio/RateConversion.h"
 #include "separation/OnnxSeparationProvider.h"
 
 namespace kv5
@@ -18,23 +19,6 @@ static juce::String describeUnreadable (const juce::File& file)
         return "Input audio is too long";
 
     return "Failed to read input audio (unsupported format?): " + file.getFullPathName();
-}
-
-/** Interpolates linearly between the samples; the first and the last one stay what they are. */
-static std::vector<float> resample (const float* samples, int numSamples, int newNumSamples)
-{
-    std::vector<float> resampled ((size_t) newNumSamples);
-    const auto step = 1.0 / (juce::jmax (newNumSamples, 2) - 1);
-
-    for (int i = 0; i < newNumSamples; ++i)
-    {
-        const auto position = (double) i * (numSamples - 1) * step;
-        const auto before = (int) position;
-        const auto after = juce::jmin (before + 1, numSamples - 1);
-        resampled[(size_t) i] = samples[before] + (float) (position - before) * (samples[after] - samples[before]);
-    }
-
-    return resampled;
 }
 
 bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file,
@@ -76,8 +60,8 @@ bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file,
         return true;
     }
 
-    left = resample (leftSource, numSamples, (int) newNumSamples);
-    right = resample (rightSource, numSamples, (int) newNumSamples);
+    left = convertRate (leftSource, numSamples, audio->sampleRate / stemSampleRate);
+    right = convertRate (rightSource, numSamples, audio->sampleRate / stemSampleRate);
     juce::Logger::writeToLog ("[ONNX] [load] resampled " + rate + " -> 44100 (" + juce::String (numSamples) + " -> "
                               + juce::String (left.size()) + " samples)");
     return true;

@@ -2,6 +2,7 @@
 
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
+#include "audio/RateConversion.h"
 #include "core/TaggedLog.h"
 
 namespace kv5
@@ -13,14 +14,17 @@ namespace
     constexpr int tailFrames = 22050;
     constexpr float peakOfLoudMix = 0.95f;
 
-    juce::AudioBuffer<float> atSpeed (juce::AudioBuffer<float>& sample, double speed)
+    juce::AudioBuffer<float> atSpeed (const juce::AudioBuffer<float>& sample, double speed)
     {
-        juce::AudioBuffer<float> converted (numChannels, (int) (sample.getNumSamples() / speed));
-        juce::MemoryAudioSource source (sample, false);
-        juce::ResamplingAudioSource resampler (&source, false, numChannels);
-        resampler.setResamplingRatio (speed);
-        resampler.prepareToPlay (converted.getNumSamples(), patternRenderRate);
-        resampler.getNextAudioBlock (juce::AudioSourceChannelInfo (converted));
+        juce::AudioBuffer<float> converted;
+
+        for (int channel = 0; channel < numChannels; ++channel)
+        {
+            const auto samples = convertRate (sample.getReadPointer (channel), sample.getNumSamples(), speed);
+            converted.setSize (numChannels, (int) samples.size(), true);
+            converted.copyFrom (channel, 0, samples.data(), (int) samples.size());
+        }
+
         return converted;
     }
 

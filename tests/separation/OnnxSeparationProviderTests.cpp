@@ -52,11 +52,32 @@ struct OnnxSeparationProviderTests : juce::UnitTest
                     continue;
 
                 const auto sign = numChannels == 1 ? 1.0f : -1.0f;
-                expectEquals (left.front(), ramps.getSample (0, 0));
-                expectWithinAbsoluteError (left[left.size() / 2], 0.5f, 0.001f);
-                expectWithinAbsoluteError (right[right.size() / 2], sign * 0.5f, 0.001f);
-                expectWithinAbsoluteError (right.back(), sign, 1.0e-6f);
+                expectWithinAbsoluteError (left.front(), ramps.getSample (0, 0), 0.001f);
+                expectWithinAbsoluteError (left[left.size() / 2], 0.5f, 0.01f);
+                expectWithinAbsoluteError (right[right.size() / 2], sign * 0.5f, 0.01f);
+                expectWithinAbsoluteError (right[right.size() - 4], sign, 0.1f); // a song that breaks off rings there
             }
+        }
+
+        beginTest ("the highs of a song keep their level and get no noise, neither from what only higher rates can hold");
+        for (const auto& [rate, frequency, level] : { std::tuple (48000.0, 12000.0, 0.5), { 96000.0, 30000.0, 0.0 } })
+        {
+            const auto toneAt = [hz = frequency] (double atRate, int frame) { return std::sin (juce::MathConstants<double>::twoPi * hz * frame / atRate); };
+            juce::AudioBuffer<float> tone (1, (int) rate / 5);
+
+            for (int i = 0; i < tone.getNumSamples(); ++i)
+                tone.setSample (0, i, 0.5f * (float) toneAt (rate, i));
+
+            const auto file = folder.getChildFile ("tone.wav");
+            writeWav (file, tone, 0, tone.getNumSamples(), rate, 32, 1);
+            expect (OnnxSeparationProvider::loadAudio441Stereo (file, left, right, error));
+
+            auto largestError = 0.0;
+
+            for (int i = 1000; i < 8000; ++i)
+                largestError = std::max (largestError, std::abs (left[(size_t) i] - level * toneAt (44100.0, i)));
+
+            expectLessThan (largestError, 0.01);
         }
 
         beginTest ("a broken sample doesn't silence the stems, and a second run needs no new model");
