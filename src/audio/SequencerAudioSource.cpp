@@ -359,7 +359,10 @@ void SequencerAudioSource::triggerVoice (int rowIndex, float velocity) noexcept
                           },
                           { (double) rowIndex, sampleRate, deviceRate, ratio, (double) row.volume });
 
-    takeVoice() = { { playback, row.sample.buffer.get() }, 0.0, ratio, row.volume * velocity, row.pan };
+    // A round later the same hit comes again: a loop longer than the pattern would pile up on itself.
+    const auto numFrames = (int) std::min ((double) row.sample.buffer->getNumSamples(), playback->schedule.loopLength * ratio);
+
+    takeVoice() = { { playback, row.sample.buffer.get() }, numFrames, 0.0, ratio, row.volume * velocity, row.pan };
 }
 
 SequencerAudioSource::Voice& SequencerAudioSource::takeVoice() noexcept
@@ -382,7 +385,6 @@ SequencerAudioSource::Voice& SequencerAudioSource::takeVoice() noexcept
 //==============================================================================
 void SequencerAudioSource::Voice::render (const juce::AudioSourceChannelInfo& info, int fadeFrames) noexcept
 {
-    const auto numFrames = buffer->getNumSamples();
     const auto lastSource = buffer->getNumChannels() - 1;
     const auto numOutputs = info.buffer->getNumChannels();
     auto* const* const outputs = info.buffer->getArrayOfWritePointers();

@@ -119,6 +119,7 @@ private:
     {
         /** Keeps the Playback that it came with alive, so that the audio thread never frees a sample. */
         std::shared_ptr<const juce::AudioBuffer<float>> buffer;
+        int numFrames = 0;     ///< That sound of the sample.
         double position = 0.0; ///< In frames of the sample.
         double rate = 1.0;     ///< Frames of the sample for each frame of output.
         float gain = 1.0f;

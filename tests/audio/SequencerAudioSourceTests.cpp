@@ -218,6 +218,15 @@ struct SequencerAudioSourceTests : juce::UnitTest
             expectEquals (levelAfter ([&] { source.setPattern ({ row ({ 0 }, click()) }, { 16, 4, 0, 0.0 }); }), 0.0f);
         }
 
+        beginTest ("a loop longer than the pattern begins anew in each round, alone");
+        {
+            SequencerAudioSource source;
+            source.prepareToPlay (64, 1000.0);
+            source.setPattern ({ row ({ 0 }, sample (std::vector<float> (8000, 1.0f), 1000.0)) }, {});
+            source.start();
+            expectEquals (play (source, 5000).back(), 1.0f);
+        }
+
         beginTest ("the 33rd voice takes the place of the first");
         {
             SequencerAudioSource source;
