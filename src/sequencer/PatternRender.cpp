@@ -109,7 +109,7 @@ juce::AudioBuffer<float> renderPattern (const SequencerGrid& grid, const std::fu
 
         if (const auto sample = readSample (row, index, mix.getNumSamples()))
         {
-            addHits (mix, *sample, row, patternFrames / grid.numSteps, grid.swing);
+            addHits (mix, *sample, row, patternFrames / grid.numSteps, grid.getSwing());
             ++numRendered;
 
             if (progress)

@@ -163,7 +163,7 @@ int SequencerGrid::getMillisecondsAfter (int step) const noexcept
 {
     const auto stepsPerBeat = std::max ((double) getStepsPerBar() / std::max (beatsPerBar, 1), 1.0);
     const auto straightMs = (int) std::max (60000.0 / (stepsPerBeat * std::max (tempo, 1.0)), 1.0);
-    const auto delay = getSwingDelay (1, swing);
+    const auto delay = getSwingDelay (1, getSwing());
     return std::max ((int) (straightMs * (step % 2 != 0 ? 1.0 + delay : 1.0 - delay)), 1);
 }
 

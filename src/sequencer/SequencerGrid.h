@@ -72,6 +72,9 @@ struct SequencerGrid
     int getNumBeats() const noexcept { return bars * beatsPerBar; }
     double getSeconds() const noexcept { return getNumBeats() * 60.0 / tempo; }
 
+    /** As it is heard: none where a beat has an odd number of steps, since every second step would then drag beats along. */
+    double getSwing() const noexcept { return getStepsPerBar() / std::max (beatsPerBar, 1) % 2 == 0 ? swing : 0.0; }
+
     bool hasRow (int row) const noexcept { return juce::isPositiveAndBelow (row, getNumRows()); }
     bool hasCell (int row, int step) const noexcept { return hasRow (row) && (*this)[row].hasStep (step); }
 
@@ -107,7 +110,7 @@ struct SequencerGrid
     int bars = 1;
     int beatsPerBar = 4;
     double tempo = 120.0;
-    double swing = 0.0; ///< In percent.
+    double swing = 0.0; ///< In percent, as the user has set it.
 };
 
 } // namespace kv5

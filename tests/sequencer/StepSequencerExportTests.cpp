@@ -116,8 +116,17 @@ struct StepSequencerExportTests : juce::UnitTest
         expectWithinAbsoluteError (audio->getSample (0, 0), 0.95f, 0.001f);
         expectWithinAbsoluteError (audio->getSample (0, 110249), 0.57f, 0.001f);
 
-        beginTest ("solo, volume, rolls and a sample's own rate are rendered as they are heard");
+        beginTest ("swing moves no beat");
         auto grid = editor.getGrid();
+
+        for (const auto& [numSteps, swing] : { std::pair (4, 0.0), { 8, 50.0 }, { 12, 0.0 }, { 16, 50.0 } })
+        {
+            grid.resample (numSteps);
+            expectEquals (grid.getSwing(), swing);
+        }
+
+        beginTest ("solo, volume, rolls and a sample's own rate are rendered as they are heard");
+        grid = editor.getGrid();
         juce::AudioBuffer<float> tenthOfASecond (1, 9600);
         juce::FloatVectorOperations::fill (tenthOfASecond.getWritePointer (0), 0.4f, 9600);
         expect (writeWav (grid[0].file, tenthOfASecond, 0, 9600, 96000.0, 24, 1));

@@ -126,7 +126,7 @@ void SampleBrowserPage::pushSequencerPattern()
     if (! missing.isEmpty())
         previewCache_->requestPreload (missing, true);
 
-    sound_.sequencerEngine_.setPattern (rows, { grid.getStepsPerBar(), beatsPerBar, grid.bars, grid.swing });
+    sound_.sequencerEngine_.setPattern (rows, { grid.getStepsPerBar(), beatsPerBar, grid.bars, grid.getSwing() });
     sound_.sequencerEngine_.setTempo (grid.tempo);
 }
 
