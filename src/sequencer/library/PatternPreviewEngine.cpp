@@ -248,6 +248,13 @@ void PatternPreviewEngine::hiResTimerCallback()
     currentStep_ = step + 1 < set->getStepCount() ? step + 1 : 0;
 }
 
+/** How far into the running block a hit falls. It sounds as far into the next one, so that all hits are equally late. */
+int PatternPreviewEngine::getFramesSinceBlockStart() const
+{
+    const auto elapsedMs = juce::Time::getMillisecondCounterHiRes() - blockStartMs_;
+    return route_ == Route::Device ? (int) (juce::jlimit (0.0, 100.0, elapsedMs) * sampleRate_ / 1000.0) : 0;
+}
+
 void PatternPreviewEngine::triggerStep (int step)
 {
     const auto* set = currentPattern_.load();
@@ -256,6 +263,7 @@ void PatternPreviewEngine::triggerStep (int step)
         return;
 
     const std::lock_guard lock (voiceMutex_);
+    const auto startDelay = getFramesSinceBlockStart();
 
     for (const auto category : voiceOrder)
     {
@@ -265,7 +273,7 @@ void PatternPreviewEngine::triggerStep (int step)
         const auto free = std::find_if (voices_.begin(), voices_.end(), [] (const Voice& voice) { return ! voice.active; });
 
         if (free != voices_.end())
-            *free = { category, 0.0, true, userSamples_.count (category) != 0 };
+            *free = { category, 0.0, true, userSamples_.count (category) != 0, startDelay };
     }
 }
 
@@ -280,9 +288,13 @@ void PatternPreviewEngine::audioDeviceIOCallbackWithContext (const float* const*
         return;
 
     if (const std::unique_lock lock (voiceMutex_, std::try_to_lock); lock.owns_lock())
+    {
+        blockStartMs_ = juce::Time::getMillisecondCounterHiRes();
+
         for (auto& voice : voices_)
             if (voice.active)
                 mixVoice (voice, outputs, numOutputs, numSamples);
+    }
 }
 
 void PatternPreviewEngine::getNextAudioBlock (const juce::AudioSourceChannelInfo& block)
@@ -307,7 +319,10 @@ void PatternPreviewEngine::mixVoice (Voice& voice, float* const* outputs, int nu
     const auto advance = soundRate / sampleRate_;
     const auto* samples = sound.getReadPointer (0);
 
-    for (int i = 0; i < numSamples; ++i, voice.position += advance)
+    const auto firstSample = std::min (voice.startDelay, numSamples);
+    voice.startDelay -= firstSample;
+
+    for (int i = firstSample; i < numSamples; ++i, voice.position += advance)
     {
         if (voice.position >= sound.getNumSamples() - 1)
         {

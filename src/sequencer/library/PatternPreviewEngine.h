@@ -65,6 +65,7 @@ private:
         double position = 0.0; ///< In samples of the sound.
         bool active = false;
         bool useUserSample = false;
+        int startDelay = 0; ///< In frames of the output.
     };
 
     enum class Route
@@ -78,6 +79,7 @@ private:
     void loadUserSampleFromFile (DrumCategory category, const juce::File& file);
     void takeUserSample (DrumCategory category, const juce::File& file, std::optional<LoadedAudio> sound);
     void silenceVoices();
+    int getFramesSinceBlockStart() const;
     void connectToAudioDevice();
     void disconnectFromAudioDevice();
     void mixVoice (Voice& voice, float* const* outputs, int numOutputs, int numSamples) noexcept;
@@ -91,9 +93,10 @@ private:
     Route route_ = Route::None;
     const GMSampleGenerator& oneShots_;
 
-    std::mutex voiceMutex_; ///< For the two below.
+    std::mutex voiceMutex_; ///< For the three below.
     std::array<Voice, 16> voices_;
     Sounds userSamples_; ///< None is empty.
+    double blockStartMs_ = 0.0;
 
     Worker sampleLoader_ { "Pattern preview" };
 
