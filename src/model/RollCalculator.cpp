@@ -36,12 +36,10 @@ static std::vector<float> flamPositions (int count)
 static std::vector<float> dragPositions (int count)
 {
     const auto gap = 1.0f / (float) count;
-    std::vector<float> positions ((size_t) count, 0.0f);
+    std::vector<float> positions;
 
-    // Up to three hits fall together into one heavy stroke.
-    if (count > 3)
-        for (int i = 0; i < count; ++i)
-            positions[(size_t) i] = 0.5f * juce::square ((float) i * gap);
+    for (int i = 0; i < count; ++i)
+        positions.push_back (0.5f * juce::square ((float) i * gap));
 
     return positions;
 }

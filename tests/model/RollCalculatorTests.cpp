@@ -30,7 +30,7 @@ struct RollCalculatorTests : juce::UnitTest
             { RollStyle::Triplet, 4, { 0.0f, 0.2925f, 0.5f, 0.7925f } },
             { RollStyle::Flam, 2, { 0.0f, 0.08f } },
             { RollStyle::Flam, 4, { 0.0f, 0.10f, 0.15f, 0.20f } },
-            { RollStyle::Drag, 3, { 0.0f, 0.0f, 0.0f } },
+            { RollStyle::Drag, 2, { 0.0f, 0.125f } },
             { RollStyle::Drag, 4, { 0.0f, 0.03125f, 0.125f, 0.28125f } },
             { RollStyle::Buzz, 14, { 0.0f, 0.03f, 0.07f, 0.12f, 0.18f, 0.25f, 0.33f, 0.42f, 0.52f, 0.63f, 0.75f, 0.88f, 0.95f, 0.95f } },
             { RollStyle::None, 8, { 0.0f } },
