@@ -140,7 +140,12 @@ void SlotRender::addWholeSegment (Buffer& mix, int position) const
 
 std::shared_ptr<Buffer> SlotRender::renderForAudition() const
 {
-    return renderUnpitched (*this, std::numeric_limits<int>::max());
+    const auto sound = renderUnpitched (*this, std::numeric_limits<int>::max());
+    const auto ratio = std::max (0.125, pitchRatioOf (slot)); // the menu lowers the pitch without end
+    const auto length = sound->getNumSamples(), numFrames = std::max (1, wholeFrames (length / ratio));
+    auto pitched = std::make_shared<Buffer> (sound->getNumChannels(), numFrames);
+    resample (*pitched, { 0, numFrames }, *sound, { 0, length }, ratio);
+    return pitched;
 }
 
 } // namespace kv5::smode
