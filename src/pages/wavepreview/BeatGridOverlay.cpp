@@ -352,9 +352,14 @@ void BeatGridOverlay::mouseDrag (const juce::MouseEvent& event)
 
     const auto pressed = getTimeline().toSeconds (pressedX), time = getTimeline().toSeconds (event.position.x);
 
+    // Over a whole song a pixel lasts a fifth of a second, and a part that begins just behind a bar line would lose that bar.
+    const auto onBar = [&] (double aimedAt) { return plan.attractToBar (aimedAt, clickPixels / getTimeline().getPixelsPerSecond()); };
+
     if (gesture == Gesture::select)
     {
-        onSelect (Span::between (anchor, time));
+        // The start only moves back, so that an early attack stays in.
+        const auto span = Span::between (anchor, time);
+        onSelect (Span::between (std::min (span.getStart(), onBar (span.getStart())), onBar (span.getEnd())));
     }
     else if (gesture == Gesture::moveGrid)
     {
@@ -362,7 +367,7 @@ void BeatGridOverlay::mouseDrag (const juce::MouseEvent& event)
     }
     else if (gesture == Gesture::moveBoundary)
     {
-        anchor = onBoundaryMoved (anchor, time);
+        anchor = onBoundaryMoved (anchor, onBar (time));
     }
     else if (gesture == Gesture::erase)
     {

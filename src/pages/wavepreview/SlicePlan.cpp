@@ -54,6 +54,16 @@ void SlicePlan::select (Span span)
     gridChanged();
 }
 
+double SlicePlan::attractToBar (double seconds, double reach) const
+{
+    if (attacks == nullptr || beatGrid_.bpmResult.isPlaceholder())
+        return seconds;
+
+    const auto bar = getBarSeconds (beatGrid_);
+    const auto line = beatGrid_.downbeatTime + bar * std::round ((seconds - beatGrid_.downbeatTime) / bar);
+    return std::abs (line - seconds) <= std::min (reach, getBeatSeconds (beatGrid_) / 2.0) ? line : seconds;
+}
+
 //==============================================================================
 void SlicePlan::adopt (const TempoFinding& finding)
 {

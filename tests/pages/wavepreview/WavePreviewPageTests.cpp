@@ -204,7 +204,7 @@ struct WavePreviewPageTests : juce::UnitTest
             grid = page.getBeatGrid();
         };
 
-        bench.drag (7.6, 0.1);
+        bench.drag (7.58, 0.13); // The pointer misses both bar lines.
         bench.slider ("SPEED").setValue (2.0, juce::sendNotificationSync);
         bench.click ({ "Continue", "Continue", "Continue", "MANUAL", "PROCESS" });
         expect (pumpMessagesUntil ([&] { return exported.exists(); }));
@@ -216,9 +216,8 @@ struct WavePreviewPageTests : juce::UnitTest
         const auto points = page.getActiveSlicePoints();
         expectEquals ((int) points.size(), 16);
 
-        // The selection begins on a hit, and the lines stand 2 ms of the source before the hits.
         for (size_t i = 0; i < points.size(); ++i)
-            expectWithinAbsoluteError ((points[i] - page.getLockedSelectionStart()) / page.getSpeed(), std::max (0.0, (double) i * 0.234375 - 0.001), 0.0005);
+            expectWithinAbsoluteError ((points[i] - page.getLockedSelectionStart()) / page.getSpeed(), (double) i * 0.234375, 0.0005);
 
         expectWithinAbsoluteError (grid.bpmResult.bpm, 256.0f, 0.1f);
         expectLoops (grid, { { 0.1, 3.85 } });
@@ -251,7 +250,7 @@ struct WavePreviewPageTests : juce::UnitTest
         beginTest ("the mouse moves and erases loops");
         bench.drag (8.1, 10.0);
         bench.drag (2.0, 3.0, juce::ModifierKeys::rightButtonModifier);
-        expectLoops (page.getBeatGrid(), { { 10.0, 15.6 } });
+        expectLoops (page.getBeatGrid(), { { 9.975, 15.6 } });
     }
 
     void testPlayedSong()
@@ -423,7 +422,7 @@ struct WavePreviewPageTests : juce::UnitTest
 
         expect (items.at (0).songName == "Song" && items.at (0).jobMode == 4 && items.at (0).slicePoints.size() == 4);
         expectWithinAbsoluteError (items.at (0).slicePoints.back(), 2.8115, 0.001);
-        expectWithinAbsoluteError (items.at (0).beatGrid.selectionOffset, 0.1, 0.001);
+        expectWithinAbsoluteError (items.at (0).beatGrid.selectionOffset, 0.098, 0.001);
         expectLoops (items.at (0).beatGrid, { { 0.1, 3.85 } });
 
         expect (items.at (1).songName == "Other" && items.at (1).jobMode == 3 && items.at (1).slicePoints.empty());
