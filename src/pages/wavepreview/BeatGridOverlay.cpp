@@ -351,9 +351,10 @@ void BeatGridOverlay::mouseDrag (const juce::MouseEvent& event)
         return;
 
     const auto pressed = getTimeline().toSeconds (pressedX), time = getTimeline().toSeconds (event.position.x);
+    const auto reach = clickPixels / getTimeline().getPixelsPerSecond();
 
     // Over a whole song a pixel lasts a fifth of a second, and a part that begins just behind a bar line would lose that bar.
-    const auto onBar = [&] (double aimedAt) { return plan.attractToBar (aimedAt, clickPixels / getTimeline().getPixelsPerSecond()); };
+    const auto onBar = [&] (double aimedAt) { return plan.attractToBar (aimedAt, reach); };
 
     if (gesture == Gesture::select)
     {
@@ -363,7 +364,9 @@ void BeatGridOverlay::mouseDrag (const juce::MouseEvent& event)
     }
     else if (gesture == Gesture::moveGrid)
     {
-        onDownbeatMoved (anchor + time - pressed);
+        // By whole beats where that is meant, so that the lines stay as close to the hits as they were fitted.
+        const auto shift = time - pressed, beat = getBeatSeconds (plan.getGrid()), wholeBeats = beat * std::round (shift / beat);
+        onDownbeatMoved (anchor + (wholeBeats != 0.0 && std::abs (wholeBeats - shift) < reach ? wholeBeats : shift));
     }
     else if (gesture == Gesture::moveBoundary)
     {

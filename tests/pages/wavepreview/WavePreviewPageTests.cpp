@@ -239,18 +239,18 @@ struct WavePreviewPageTests : juce::UnitTest
         bench.click ({ "Best 128.0", "LOCK", "Half", "3" });
         bench.drag (5.0, 6.0);
         bench.click ({ "LOCK", "ZOOM" });
-        bench.drag (1.0, 1.5);
+        bench.drag (1.0, 1.478); // nearly a beat
 
         BeatGridInfo grid;
         page.onExportSelection = [&] (const juce::File&) { grid = page.getBeatGrid(); };
         bench.click ({ "ZOOM", "Continue", "Continue", "PROCESS" });
         expect (pumpMessagesUntil ([&] { return ! grid.loops.empty(); }));
-        expectLoops (grid, { { 0.6, 8.1 }, { 8.1, 15.6 } });
+        expectLoops (grid, { { 0.567, 8.067 }, { 8.067, 15.567 } });
 
         beginTest ("the mouse moves and erases loops");
-        bench.drag (8.1, 10.0);
+        bench.drag (8.1, 9.96);
         bench.drag (2.0, 3.0, juce::ModifierKeys::rightButtonModifier);
-        expectLoops (page.getBeatGrid(), { { 9.975, 15.6 } });
+        expectLoops (page.getBeatGrid(), { { 9.942, 15.567 } });
     }
 
     void testPlayedSong()
