@@ -311,9 +311,11 @@ std::optional<double> AttackMap::findFirstBeat (double bpm) const
     const auto favour = 1.0f + firstHitBonus * std::pow (firstHitStrength, 3.0f);
     const auto hits = findStrongestWindow (fold (beatSeconds), stepInBeat (firstHitSeconds, beatSeconds), favour);
 
-    // The beats before the first hit are silence. One that the recording begins in counts from that beginning.
+    // The beats before the first hit are silence. One that the recording begins in may lie before it, or all others
+    // would be as late as that one.
     const auto soonest = std::max (firstHitSeconds - hitSeconds, span.getStart() - trimmedAttackSeconds);
-    return std::max (span.getStart(), hits.getEarliest() + std::ceil ((soonest - hits.getLatest()) / beatSeconds) * beatSeconds);
+    const auto beat = hits.getEarliest() + std::ceil ((soonest - hits.getLatest()) / beatSeconds) * beatSeconds;
+    return std::max (span.getStart() > 0.0 ? span.getStart() : -cutToleranceSeconds, beat);
 }
 
 std::optional<double> AttackMap::findDownbeat (double bpm) const

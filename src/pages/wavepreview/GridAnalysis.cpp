@@ -116,8 +116,8 @@ std::vector<LoopBoundary> findLoopsOfSong (const PreviewAudio& audio, const Beat
                 break;
 
             const auto numBars = found.front().numBars > longestLoopBars ? phraseBars : found.front().numBars;
-            const auto span = bars.getSpan (bar, bar + numBars);
-            loops.push_back ({ span.getStart(), span.getEnd(), 0, numBars, found.front().confidence });
+            const auto start = bars.getSpan (bar, bar + numBars).getStart(); // the first line may lie before the recording
+            loops.push_back ({ start, std::min (start + numBars * bars.seconds, bars.selection.getEnd()), 0, numBars, found.front().confidence });
             bar += numBars;
         }
     }
@@ -158,7 +158,8 @@ std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridIn
 
 double findFirstLineIndex (const BeatGridInfo& grid, double spacingSeconds, double selectionStart)
 {
-    const auto tolerance = selectionStart > 0.0 ? gridToleranceSeconds : AttackMap::cutToleranceSeconds;
+    constexpr double rounding = 1.0e-6; // the earliest grid begins just there, and may have been slid since
+    const auto tolerance = selectionStart > 0.0 ? gridToleranceSeconds : AttackMap::cutToleranceSeconds + rounding;
     return std::ceil ((selectionStart - tolerance - grid.downbeatTime) / spacingSeconds);
 }
 

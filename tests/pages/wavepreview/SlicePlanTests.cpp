@@ -249,6 +249,17 @@ struct SlicePlanTests : juce::UnitTest
             expectEquals ((int) findLoops (audio, grid, { 0.0, audio.getSeconds() - 0.01 }).size(), 3);
         }
 
+        beginTest ("slices begin before their kicks also where the first kick was cut off a little late; its loop stays whole");
+        SlicePlan cutLate;
+        cutLate.adopt (layGridAt (140.0f, makeDrums (-0.004)));
+        const auto loop = cutLate.getSlices().front();
+        expect (loop.getStart() == 0.0 && std::abs (loop.getLength() - 16 * 60.0 / 140.0) < 1.0e-6);
+        cutLate.setAutoMode (false);
+        expectJustBefore (cutLate.getActivePoints()[1], 60.0 / 140.0 - 0.004);
+
+        cutLate.setDownbeat (4 * 60.0 / 140.0 - AttackMap::cutToleranceSeconds); // the earliest grid there is, slid by a bar
+        expectEquals (cutLate.getActivePoints()[0], 0.0);
+
         beginTest ("a soft kick is the first hit, too");
         expectWithinAbsoluteError (layGridAt (140.0f, makeDrums (0.3, 0.0, true)).grid.downbeatTime, 0.3, 0.03);
 
