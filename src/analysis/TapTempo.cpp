@@ -11,9 +11,9 @@ static constexpr TaggedLog logLine { "🎵 [BeatAnalysisService] " };
 
 float BeatAnalysisService::addTap (std::vector<double>& tapTimes, double nowSeconds)
 {
-    const auto firstRecent = std::find_if (tapTimes.begin(), tapTimes.end(),
-                                           [nowSeconds] (double time) { return nowSeconds - time <= longestPauseSeconds; });
-    tapTimes.erase (tapTimes.begin(), firstRecent);
+    if (! tapTimes.empty() && nowSeconds - tapTimes.back() > longestPauseSeconds)
+        tapTimes.clear();
+
     tapTimes.push_back (nowSeconds);
 
     if (tapTimes.size() > mostTaps)

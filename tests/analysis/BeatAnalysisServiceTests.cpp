@@ -235,14 +235,14 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         std::vector<double> taps;
         float bpm = 0.0f;
 
-        for (const auto time : { 0.0, 0.5, 1.0, 1.5 })
+        for (const auto time : { 0.0, 1.02, 1.98, 3.01, 4.0 }) // more taps even out the hand
             bpm = BeatAnalysisService::addTap (taps, time);
 
-        expectWithinAbsoluteError (bpm, 120.0f, 0.001f);
-        expectEquals (BeatAnalysisService::addTap (taps, 4.5), 0.0f);
+        expectWithinAbsoluteError (bpm, 60.0f, 0.001f);
+        expectEquals (BeatAnalysisService::addTap (taps, 6.5), 0.0f);
 
         for (int i = 1; i < 10; ++i)
-            bpm = BeatAnalysisService::addTap (taps, 4.5 + 0.2 * i);
+            bpm = BeatAnalysisService::addTap (taps, 6.5 + 0.2 * i);
 
         expectWithinAbsoluteError (bpm, 300.0f, 0.01f);
         expectEquals ((int) taps.size(), 8);
