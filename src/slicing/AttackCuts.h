@@ -5,6 +5,11 @@
 namespace kv5
 {
 
+/** Drops the cuts in passages that stay 20 dB below the loudest sound: where the drums rest, a separated stem still holds
+    a little of the other instruments. A soft hit near a loud one keeps its cut, and so does one that comes out of silence.
+*/
+juce::Array<double> dropCutsInQuietPassages (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts);
+
 /** Moves every cut that lies inside an attack back to just before it, so that the hit is whole and the slice before
     it holds nothing of it. Onsets are only known to an analysis frame, which is longer than an attack.
 

@@ -110,7 +110,7 @@ void sliceFile (DrumSliceService& slicer,
     const auto onsets = slicer.supervise (bands, sampleRate, detected, config);
     logDrumSlice (juce::String::formatted ("Supervised onsets: %d", onsets.size()));
 
-    const auto cuts = moveCutsBeforeAttacks (buffer, sampleRate, onsets);
+    const auto cuts = moveCutsBeforeAttacks (buffer, sampleRate, dropCutsInQuietPassages (buffer, sampleRate, onsets));
     sendSlicePositions (DrumSliceEvents (slicer.onVisualizationEvent), cuts, sampleRate, numSamples);
 
     result.outputDir = createOutputFolder (folderPrefix);

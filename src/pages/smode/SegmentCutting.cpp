@@ -58,7 +58,7 @@ Cuts cutAtTransients (const juce::AudioBuffer<float>& audio, double sampleRate)
     for (const auto onset : SpectralFluxDetector().detect (mono.data(), audio.getNumSamples(), sampleRate))
         onsets.add ((double) onset / sampleRate);
 
-    auto ends = moveCutsBeforeAttacks (audio, sampleRate, onsets);
+    auto ends = moveCutsBeforeAttacks (audio, sampleRate, dropCutsInQuietPassages (audio, sampleRate, onsets));
     ends.add (audio.getNumSamples() / sampleRate);
 
     Cuts cuts;
