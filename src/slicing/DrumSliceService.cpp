@@ -12,6 +12,8 @@ namespace kv5
 
 namespace
 {
+constexpr double lowestFullRate = 40000.0;
+
 juce::String reasonForNoAudio (const juce::File& input)
 {
     const auto reader = openAudioFile (input);
@@ -72,9 +74,21 @@ juce::File createOutputFolder (const juce::String& prefix)
     return fallback;
 }
 
+/** Halves the frames of low rates, so that they last no longer than at 44.1 kHz. Else hits run together in them. */
+DrumSliceService::Config fitToRate (DrumSliceService::Config config, double sampleRate)
+{
+    for (auto rate = sampleRate; rate > 0.0 && rate < lowestFullRate && config.hopSize > 1; rate *= 2.0)
+    {
+        config.hopSize /= 2;
+        config.windowSize /= 2;
+    }
+
+    return config;
+}
+
 void sliceFile (DrumSliceService& slicer,
                 const juce::File& input,
-                const DrumSliceService::Config& config,
+                const DrumSliceService::Config& givenConfig,
                 const juce::String& folderPrefix,
                 DrumSliceService::Result& result)
 {
@@ -102,6 +116,7 @@ void sliceFile (DrumSliceService& slicer,
                                              numSamples,
                                              numSamples / sampleRate));
 
+    const auto config = fitToRate (givenConfig, sampleRate);
     const auto mono = mixFirstTwoChannels (buffer);
     DrumSliceService::BandFrames bands;
     const auto detected = slicer.detectOnsets (mono, sampleRate, config, &bands);

@@ -87,6 +87,7 @@ struct DrumSliceTests : juce::UnitTest
     void runTest() override
     {
         testWholeRoad();
+        testLowRate();
         testFailures();
         testPeakPicking();
         testCutsLieAtTheHits();
@@ -130,6 +131,36 @@ struct DrumSliceTests : juce::UnitTest
 
         result.outputDir.deleteRecursively();
         again.outputDir.deleteRecursively();
+    }
+
+    void testLowRate()
+    {
+        beginTest ("a loop of 22.05 kHz is cut where the same is at 44.1");
+        const TemporaryFolder folder;
+        const auto loop = DrumLoopGenerator (2).make (150.0, 8.0);
+        const auto half = loop.getNumSamples() / 2;
+        juce::AudioBuffer<float> halved (1, half);
+        for (int i = 0; i < half; ++i)
+            halved.setSample (0, i, 0.5f * (loop.getSample (0, 2 * i) + loop.getSample (0, 2 * i + 1)));
+
+        const auto cutsOf = [&] (const juce::AudioBuffer<float>& audio, double rate)
+        {
+            const auto input = folder.getChildFile ("loop.wav");
+            expect (kv5::writeWav (input, audio, 0, audio.getNumSamples(), rate, 32, 1));
+            kv5::DrumSliceService slicer;
+            const EventRecorder recorder (slicer);
+            slicer.process (input, {}, "test_").outputDir.deleteRecursively();
+            std::vector<double> seconds;
+            for (const auto& position : *recorder.ofType ("slices").at (0)["positions"].getArray())
+                seconds.push_back ((double) position / rate);
+
+            return seconds;
+        };
+
+        const auto expected = cutsOf (loop, sampleRate), found = cutsOf (halved, sampleRate / 2.0);
+        const auto numMissed = std::count_if (expected.begin(), expected.end(), [&] (double cut)
+        { return std::none_of (found.begin(), found.end(), [cut] (double other) { return std::abs (other - cut) < 0.025; }); });
+        expectLessThan (10 * (int) numMissed, (int) expected.size());
     }
 
     void testFailures()
