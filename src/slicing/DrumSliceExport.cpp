@@ -12,8 +12,10 @@ constexpr int windowSize = 256;
 constexpr int longestBlipWindows = 4;
 constexpr int shortestGapWindows = 3;
 constexpr int safetyMargin = 64;
-constexpr double loudRms = 0.0031622776601683794; // -50 dBFS
-constexpr float audibleLevel = 0.001f;            // -60 dBFS
+
+// Below full scale, or below twice the peak of a quiet recording, which has quiet attacks.
+constexpr double loudRms = 0.0031622776601683794; // -50 dB
+constexpr float audibleLevel = 0.001f;            // -60 dB
 
 using SampleRange = juce::Range<int>;
 
@@ -55,22 +57,22 @@ juce::AudioBuffer<float> mixManyChannels (const juce::AudioBuffer<float>& source
 }
 
 //==============================================================================
-bool isLoud (const juce::AudioBuffer<float>& audio, SampleRange window)
+bool isLoud (const juce::AudioBuffer<float>& audio, SampleRange window, float fullLevel)
 {
     double sumOfSquares = 0.0;
     for (int channel = 0; channel < audio.getNumChannels(); ++channel)
         for (int i = window.getStart(); i < window.getEnd(); ++i)
             sumOfSquares += juce::square ((double) audio.getSample (channel, i));
 
-    return std::sqrt (sumOfSquares / (window.getLength() * audio.getNumChannels())) >= loudRms;
+    return std::sqrt (sumOfSquares / (window.getLength() * audio.getNumChannels())) >= loudRms * fullLevel;
 }
 
 /** Returns where the slice begins after a short burst and a gap that lead it, as an offset; 0 without them. */
-int findMainContent (const juce::AudioBuffer<float>& audio, SampleRange slice)
+int findMainContent (const juce::AudioBuffer<float>& audio, SampleRange slice, float fullLevel)
 {
     const auto numWindows = (slice.getLength() + windowSize - 1) / windowSize;
     const auto isWindowLoud = [&] (int index)
-    { return isLoud (audio, slice.getIntersectionWith (SampleRange::withStartAndLength (slice.getStart() + index * windowSize, windowSize))); };
+    { return isLoud (audio, slice.getIntersectionWith (SampleRange::withStartAndLength (slice.getStart() + index * windowSize, windowSize)), fullLevel); };
     const auto findLoudWindow = [&] (int index)
     {
         while (index < numWindows && ! isWindowLoud (index))
@@ -99,18 +101,18 @@ int findMainContent (const juce::AudioBuffer<float>& audio, SampleRange slice)
     return mainStart * windowSize;
 }
 
-int findAudibleSample (const juce::AudioBuffer<float>& audio, SampleRange range)
+int findAudibleSample (const juce::AudioBuffer<float>& audio, SampleRange range, float fullLevel)
 {
     for (int i = range.getStart(); i < range.getEnd(); ++i)
         for (int channel = 0; channel < audio.getNumChannels(); ++channel)
-            if (std::abs (audio.getSample (channel, i)) >= audibleLevel)
+            if (std::abs (audio.getSample (channel, i)) >= audibleLevel * fullLevel)
                 return i;
 
     return range.getEnd();
 }
 
 /** Returns the slice without the silence that leads it, but for a margin that keeps the attack whole. */
-SampleRange withoutLeadingSilence (const juce::AudioBuffer<float>& audio, SampleRange slice)
+SampleRange withoutLeadingSilence (const juce::AudioBuffer<float>& audio, SampleRange slice, float fullLevel)
 {
     const auto length = slice.getLength();
     logDetail (juce::String::formatted ("Original length: %d samples", length));
@@ -121,10 +123,10 @@ SampleRange withoutLeadingSilence (const juce::AudioBuffer<float>& audio, Sample
         return slice;
     }
 
-    const auto mainContent = findMainContent (audio, slice);
+    const auto mainContent = findMainContent (audio, slice, fullLevel);
     logDetail (juce::String::formatted ("RMS analysis: main content starts around sample %d", mainContent));
 
-    const auto silence = findAudibleSample (audio, slice.withStart (slice.getStart() + mainContent)) - slice.getStart();
+    const auto silence = findAudibleSample (audio, slice.withStart (slice.getStart() + mainContent), fullLevel) - slice.getStart();
     logDetail (juce::String::formatted ("First non-silent sample at: %d", silence));
 
     if (silence == 0)
@@ -151,10 +153,10 @@ SampleRange withoutLeadingSilence (const juce::AudioBuffer<float>& audio, Sample
     return slice.withStart (slice.getStart() + removed);
 }
 
-SampleRange trimLeadingSilence (const juce::AudioBuffer<float>& audio, SampleRange slice, int fileNumber)
+SampleRange trimLeadingSilence (const juce::AudioBuffer<float>& audio, SampleRange slice, float fullLevel, int fileNumber)
 {
     logDrumSlice (juce::String::formatted ("=== trimLeadingSilence START === slice %d", fileNumber));
-    const auto trimmed = withoutLeadingSilence (audio, slice);
+    const auto trimmed = withoutLeadingSilence (audio, slice, fullLevel);
     logDrumSlice ("=== trimLeadingSilence END ===");
     return trimmed;
 }
@@ -180,6 +182,7 @@ juce::Array<juce::File> DrumSliceService::exportSlices (const juce::AudioBuffer<
         mixed = mixManyChannels (source);
 
     const auto& audio = source.getNumChannels() > 2 ? mixed : source;
+    const auto fullLevel = juce::jlimit (audibleLevel, 1.0f, 2.0f * audio.getMagnitude (0, numSamples));
     const DrumSliceEvents events (onVisualizationEvent);
     juce::Array<juce::File> files;
 
@@ -197,7 +200,7 @@ juce::Array<juce::File> DrumSliceService::exportSlices (const juce::AudioBuffer<
             continue;
         }
 
-        const auto slice = trimLeadingSilence (audio, { start, end }, files.size());
+        const auto slice = trimLeadingSilence (audio, { start, end }, fullLevel, files.size());
         const auto file = folder.getChildFile (juce::String::formatted ("sample_%03d.wav", files.size()));
 
         if (! writeWav (file, audio, slice.getStart(), slice.getLength(), sampleRate, 16, audio.getNumChannels(), 8192))

@@ -406,15 +406,18 @@ struct DrumSliceTests : juce::UnitTest
 
         for (const auto& [what, numChannels, loud, onsets, expectedLengths] : cases)
         {
-            juce::AudioBuffer<float> source (numChannels, 88200);
-            source.clear();
-            for (const auto range : loud)
-                juce::FloatVectorOperations::fill (source.getWritePointer (numChannels - 1, range.getStart()), 0.5f, range.getLength());
+            for (const auto level : { 0.5f, 0.001f }) // a quiet recording is cut like a loud one
+            {
+                juce::AudioBuffer<float> source (numChannels, 88200);
+                source.clear();
+                for (const auto range : loud)
+                    juce::FloatVectorOperations::fill (source.getWritePointer (numChannels - 1, range.getStart()), level, range.getLength());
 
-            const TemporaryFolder folder;
-            const auto files = kv5::DrumSliceService().exportSlices (source, sampleRate, onsets, folder.get());
-            expectEquals (lengths (files), juce::String (expectedLengths), what);
-            expectEquals (kv5::readWholeFile (files[0])->buffer.getNumChannels(), numChannels, what);
+                const TemporaryFolder folder;
+                const auto files = kv5::DrumSliceService().exportSlices (source, sampleRate, onsets, folder.get());
+                expectEquals (lengths (files), juce::String (expectedLengths), what);
+                expectEquals (kv5::readWholeFile (files[0])->buffer.getNumChannels(), numChannels, what);
+            }
         }
 
         beginTest ("six channels become their mean beside silence; a missing rate counts as 44100");
