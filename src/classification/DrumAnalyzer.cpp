@@ -186,6 +186,7 @@ namespace
         result.durationMs = seconds * 1000.0f;
         result.attackTimeMs = measures::attackTimeMs (sound);
         result.dominantFrequency = measures::dominantFrequency (spectrum);
+        result.loudestFrequency = measures::loudestFrequency (spectrum);
 
         if (isLong)
             markAsLong (seconds, result);

@@ -80,7 +80,8 @@ public:
 
     struct AnalysisResult
     {
-        float dominantFrequency = 1000.0f; ///< Hz
+        float dominantFrequency = 1000.0f; ///< Hz; what the rules go by
+        float loudestFrequency = 1000.0f;  ///< Hz; what users are shown
         DrumBand band = DrumBand::Mid;
         DrumSubType subType = DrumSubType::Unknown;
         float spectralFlatness = 0.5f;
@@ -100,8 +101,8 @@ public:
 
     static DrumBand frequencyToBand (float frequencyHz) noexcept;
 
-    /** Raised with every change of the rules, so that stored samples get their new names. */
-    static constexpr int rulesVersion = 3;
+    /** Raised with every change of the rules, so that stored samples get their new names and frequencies. */
+    static constexpr int rulesVersion = 4;
 
     /** By these measures alone. analyze() asks it about tones only, and tells noise by its attack. */
     static DrumBand classifyBandWithFeatures (float transientCentroid, float attackTimeMs, float spectralFlatness,

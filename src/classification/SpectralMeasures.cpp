@@ -120,24 +120,36 @@ Spectrum::Spectrum (Sound sound)
     }
 }
 
-float dominantFrequency (const Spectrum& spectrum)
+/** That of the bin with the highest level, from the first bin on. */
+template <class Level>
+static float strongestFrequency (const Spectrum& spectrum, int firstBin, Level levelOf)
 {
     if (spectrum.isEmpty())
         return neutralHz;
 
     int strongestBin = 0;
-    float strongest = 0.0f;
+    double strongest = 0.0;
 
-    for (int bin = 1; bin <= spectrum.getNyquistBin(); ++bin)
+    for (int bin = firstBin; bin <= spectrum.getNyquistBin(); ++bin)
     {
-        if (spectrum.magnitude (bin) > strongest)
+        if (const double level = levelOf (bin); level > strongest)
         {
-            strongest = spectrum.magnitude (bin);
+            strongest = level;
             strongestBin = bin;
         }
     }
 
     return audible (spectrum.frequencyOf (strongestBin));
+}
+
+float dominantFrequency (const Spectrum& spectrum)
+{
+    return strongestFrequency (spectrum, 1, [&] (int bin) { return spectrum.magnitude (bin); });
+}
+
+float loudestFrequency (const Spectrum& spectrum)
+{
+    return strongestFrequency (spectrum, spectrum.binOf (lowestHz) + 1, [&] (int bin) { return spectrum.power (bin) * bin; });
 }
 
 float spectralFlatness (const Spectrum& spectrum)

@@ -65,6 +65,11 @@ private:
 /** The frequency of the strongest bin, in Hz. */
 float dominantFrequency (const Spectrum& spectrum);
 
+/** Where a sound has most energy for each octave, as ears and charts count, in Hz. A hat's strongest bin is often a low
+    ring, that of an old sampler's recording its offset.
+*/
+float loudestFrequency (const Spectrum& spectrum);
+
 /** From 0 for a pure tone towards 1 for white noise. */
 float spectralFlatness (const Spectrum& spectrum);
 

@@ -65,6 +65,12 @@ struct DrumAnalyzerTests : juce::UnitTest
         expectWithinAbsoluteError (kick.confidence, 0.95f, 1.0e-6f);
         expect (analyzer.analyze (signals::hat(), signals::sampleRate).band == Band::High);
 
+        beginTest ("a bright hit is shown where it is bright, over an offset and a low ring too");
+        auto ringingHat = drumAndNoise (400.0, 0.04f, 0.06, 6000.0, 0.05);
+        juce::FloatVectorOperations::add (ringingHat.getWritePointer (0), 0.01f, ringingHat.getNumSamples());
+        const auto shown = analyzer.analyze (ringingHat, signals::sampleRate);
+        expect (shown.loudestFrequency > 5000.0f && shown.dominantFrequency < 500.0f, juce::String (shown.loudestFrequency));
+
         beginTest ("a hit is named by its own beginning, whatever rings on or follows");
         const std::pair<juce::AudioBuffer<float>, SubType> hits[] = {
             { drumAndNoise (250.0, 0.5f, 0.02, 6000.0, 1.0), SubType::Snare },

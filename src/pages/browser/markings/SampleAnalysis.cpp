@@ -150,7 +150,7 @@ std::optional<SampleAnalysis> analyseSample (const juce::File& file, const Analy
     if (isNamedAsLoop (file))
         return SampleAnalysis { result.dominantFrequency, DrumColors::Loop, SubType::Loop, true, modTime, size, silent };
 
-    return SampleAnalysis { result.dominantFrequency, result.colour, result.subType, false, modTime, size, silent };
+    return SampleAnalysis { result.loudestFrequency, result.colour, result.subType, false, modTime, size, silent };
 }
 
 DrumCategory categoryOfSubType (SubType subType) noexcept
