@@ -9,8 +9,10 @@ namespace kv5
 
 static constexpr float cornerSize = 10.0f;
 
-/** What is longer is no single hit: it is drawn grey, and the classifier's letter would mean nothing. */
-static constexpr double longestHitSeconds = 2.0;
+/** What is longer is no single hit: it is drawn grey, and the classifier's letter would mean nothing. Two seconds, and
+    the point by which a thumbnail may be longer than its sample.
+*/
+static constexpr double longestHitSeconds = 2.001;
 
 static void paintLabel (juce::Graphics& g, const juce::String& text, juce::Rectangle<float> area, juce::Colour colour, float fontHeight)
 {

@@ -101,7 +101,7 @@ struct SampleTileTests : juce::UnitTest
             full.setSample (0, i, i % 2 == 0 ? 0.5f : -0.5f);
 
         const auto longer = f.addSample ("long.wav", full);
-        full.setSize (1, 4410, true);
+        full.setSize (1, 2 * 44100, true); // just short enough
         const auto hit = f.addSample ("hit.wav", full), loop = f.addSample ("loop_a.wav", full);
         f.show ({ hit, loop, longer });
 
