@@ -14,9 +14,11 @@ namespace
 
     constexpr float longestOneShotSeconds = 2.0f;
     constexpr float sharpAttackMs = 8.0f, slowAttackMs = 50.0f;
-    constexpr float tonalFlatness = 0.25f;   ///< Below it a sound is a tone rather than noise.
-    constexpr float lowestFrequency = 20.0f; ///< Measured of silence and rumble.
-    constexpr float lowestTom = 80.0f;       ///< What sounds lower is a kick, even one that distortion has robbed of its bass.
+    constexpr float tonalFlatness = 0.25f;    ///< Below it a sound is a tone rather than noise.
+    constexpr float rustlingFlatness = 0.42f; ///< The same up to highestDrumHz, where wires rustle and a skin doesn't.
+    constexpr double highestDrumHz = 8000.0;  ///< Many recordings have nothing above it, which makes tones of their snares.
+    constexpr float lowestFrequency = 20.0f;  ///< Measured of silence and rumble.
+    constexpr float lowestTom = 80.0f;        ///< What sounds lower is a kick, even one that distortion has robbed of its bass.
     constexpr float minConfidence = 0.3f, maxConfidence = 0.95f;
 
     struct SubTypeRow
@@ -108,18 +110,16 @@ namespace
         return std::max (energy.drum, energy.wires) >= energy.treble && (frequency < 2000.0f || energy.drum > energy.wires);
     }
 
-    Band bandOf (const measures::AttackEnergy& energy, const Result& result) noexcept
+    /** The attack comes first, since a hat's pitch and flatness are often those of a drum that rings on under it. */
+    Band bandOf (const measures::AttackEnergy& energy, bool isTone, const Result& result) noexcept
     {
+        if (! hasDrumAttack (energy, result.dominantFrequency))
+            return Band::High;
+
         const auto isKick = energy.bass > 16.0 * energy.wires; // a stick makes the attack of other drums brighter
 
-        // The strongest frequency of noise is often that of an earlier hit, which rings on.
-        if (result.spectralFlatness >= tonalFlatness)
-        {
-            if (! hasDrumAttack (energy, result.dominantFrequency))
-                return Band::High;
-
+        if (! isTone)
             return isKick ? Band::Low : Band::LowMid;
-        }
 
         const auto band = DrumAnalyzer::classifyBandWithFeatures (result.transientCentroid, result.attackTimeMs, result.spectralFlatness,
                                                                   result.dominantFrequency);
@@ -154,7 +154,8 @@ namespace
         logLine ("Pass 2-3: flatness=" + juce::String (result.spectralFlatness, 3) + ", centroid=" + juce::String (result.transientCentroid, 1)
                  + "Hz, transientRatio=" + juce::String (result.transientRatio, 2));
 
-        result.band = bandOf (measures::attackEnergy (sound), result);
+        const auto isTone = result.spectralFlatness < tonalFlatness && measures::spectralFlatness (spectrum, highestDrumHz) < rustlingFlatness;
+        result.band = bandOf (measures::attackEnergy (sound), isTone, result);
         result.subType = DrumAnalyzer::classifySubType (result.band, result.spectralFlatness, result.dominantFrequency, result.attackTimeMs,
                                                         result.transientCentroid, result.transientRatio);
         result.confidence = confidenceOf (result);

@@ -104,7 +104,7 @@ public:
     /** Raised with every change of the rules, so that stored samples get their new names and frequencies. */
     static constexpr int rulesVersion = 4;
 
-    /** By these measures alone. analyze() asks it about tones only, and tells noise by its attack. */
+    /** By these measures alone. analyze() asks it about tones only, and first how a hit begins. */
     static DrumBand classifyBandWithFeatures (float transientCentroid, float attackTimeMs, float spectralFlatness,
                                               float dominantFrequency) noexcept;
     static DrumSubType classifySubType (DrumBand band, float spectralFlatness, float dominantFrequency, float attackTimeMs,

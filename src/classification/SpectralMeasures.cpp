@@ -16,7 +16,6 @@ namespace
     constexpr double lowestHz = 20.0, highestHz = 20000.0;
     constexpr float neutralHz = 1000.0f, neutralRolloffHz = 4000.0f, neutralRatio = 0.5f;
 
-    constexpr double highestFlatnessHz = 16000.0;
     constexpr double highestMelHz = 8000.0;
     constexpr int numMelFilters = 26;
 
@@ -152,7 +151,7 @@ float loudestFrequency (const Spectrum& spectrum)
     return strongestFrequency (spectrum, spectrum.binOf (lowestHz) + 1, [&] (int bin) { return spectrum.power (bin) * bin; });
 }
 
-float spectralFlatness (const Spectrum& spectrum)
+float spectralFlatness (const Spectrum& spectrum, double upToHz)
 {
     if (spectrum.isEmpty())
         return neutralRatio;
@@ -160,7 +159,7 @@ float spectralFlatness (const Spectrum& spectrum)
     double sum = 0.0, sumOfLogs = 0.0;
     int count = 0;
 
-    for (int bin = std::max (1, spectrum.binOf (lowestHz)), end = spectrum.binOf (highestFlatnessHz); bin < end; ++bin)
+    for (int bin = std::max (1, spectrum.binOf (lowestHz)), end = spectrum.binOf (upToHz); bin < end; ++bin)
     {
         if (const auto magnitude = (double) spectrum.magnitude (bin); magnitude > negligible)
         {
@@ -262,7 +261,7 @@ AttackEnergy attackEnergy (Sound sound)
         return energy;
     };
 
-    return { energyBetween (50.0, 120.0), energyBetween (160.0, 400.0), energyBetween (1000.0, 2500.0), energyBetween (6400.0, 10000.0) };
+    return { energyBetween (50.0, 120.0), energyBetween (100.0, 400.0), energyBetween (1000.0, 2500.0), energyBetween (8000.0, 16000.0) };
 }
 
 float transientCentroid (Sound sound)

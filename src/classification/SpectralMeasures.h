@@ -71,7 +71,7 @@ float dominantFrequency (const Spectrum& spectrum);
 float loudestFrequency (const Spectrum& spectrum);
 
 /** From 0 for a pure tone towards 1 for white noise. */
-float spectralFlatness (const Spectrum& spectrum);
+float spectralFlatness (const Spectrum& spectrum, double upToHz = 16000.0);
 
 /** The frequency below which that fraction of the energy lies, in Hz. */
 float spectralRolloff (const Spectrum& spectrum, float energyFraction);

@@ -79,6 +79,8 @@ struct DrumAnalyzerTests : juce::UnitTest
             { drumAndNoise (95.0, 0.5f, 0.3, 2000.0, 0.01), SubType::KickAcoustic },
             { drumAndNoise (95.0, 0.04f, 0.3, 2000.0, 0.01), SubType::TomFloor }, // the stick is louder than the bass
             { beforeHat (drumAndNoise (60.0, 0.9f, 0.05, 2000.0, 0.01)), SubType::Kick },
+            { drumAndNoise (95.0, 0.2f, 0.1, 6000.0, 0.1), SubType::Kick }, // together with a hat
+            { withoutHighs (drumAndNoise (200.0, 0.2f, 0.05, 6000.0, 0.1)), SubType::SnareAcoustic },
         };
 
         for (const auto& [hit, expected] : hits)
@@ -154,6 +156,19 @@ struct DrumAnalyzerTests : juce::UnitTest
     static juce::AudioBuffer<float> beforeHat (juce::AudioBuffer<float> hit)
     {
         hit.addFrom (0, 4410, signals::hat(), 0, 0, hit.getNumSamples() - 4410, 0.5f);
+        return hit;
+    }
+
+    /** As old or lossy recordings are. */
+    static juce::AudioBuffer<float> withoutHighs (juce::AudioBuffer<float> hit)
+    {
+        for (int i = 0; i < 4; ++i)
+        {
+            juce::IIRFilter filter;
+            filter.setCoefficients (juce::IIRCoefficients::makeLowPass (signals::sampleRate, 6000.0));
+            filter.processSamples (hit.getWritePointer (0), hit.getNumSamples());
+        }
+
         return hit;
     }
 
