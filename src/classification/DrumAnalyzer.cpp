@@ -172,8 +172,10 @@ namespace
                  + "Hz) -> GRAY");
     }
 
-    Result analyzeSound (measures::Sound sound)
+    Result analyzeSound (measures::Sound recording)
     {
+        const auto sound = measures::withoutSilentEnd (recording);
+
         if (sound.isEmpty())
             return {};
 

@@ -19,6 +19,7 @@ namespace
     constexpr double highestMelHz = 8000.0;
     constexpr int numMelFilters = 26;
 
+    constexpr float silentShareOfPeak = 0.003f;
     constexpr int minAttackSamples = 10;
     constexpr float minAttackPeak = 0.001f, onsetShareOfPeak = 0.1f;
 
@@ -84,6 +85,19 @@ Recording readStartOf (const juce::File& file, TaggedLog logLine)
 
     logLine ("Could not read: " + file.getFileName());
     return {};
+}
+
+Sound withoutSilentEnd (Sound sound)
+{
+    if (sound.isEmpty() || sound.numSamples >= maxFileFrames) // the file may go on after a rest
+        return sound;
+
+    const auto silence = silentShareOfPeak * std::abs (sound.samples[findPeak (sound)]);
+
+    while (std::abs (sound.samples[sound.numSamples - 1]) < silence)
+        --sound.numSamples;
+
+    return sound;
 }
 
 Recording firstChannelOf (const juce::AudioBuffer<float>& buffer, double sampleRate)

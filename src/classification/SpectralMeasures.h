@@ -32,6 +32,9 @@ struct Recording
 /** The first 131072 frames of a file, mixed to mono. Empty when it can't be read; the log is told why. */
 Recording readStartOf (const juce::File& file, TaggedLog logLine);
 
+/** Without what is inaudible behind the last sound, unless that may only be a rest in a longer file. */
+Sound withoutSilentEnd (Sound sound);
+
 Recording firstChannelOf (const juce::AudioBuffer<float>& buffer, double sampleRate);
 
 /** The magnitudes of a whole sound under a Hann window, padded to a power of two and not scaled.

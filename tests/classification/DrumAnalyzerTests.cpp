@@ -86,6 +86,13 @@ struct DrumAnalyzerTests : juce::UnitTest
         for (const auto& [hit, expected] : hits)
             expectEquals (DrumAnalyzer::getSubTypeName (analyzer.analyze (hit, signals::sampleRate).subType), DrumAnalyzer::getSubTypeName (expected));
 
+        beginTest ("silence behind a hit changes nothing");
+        auto hit = drumAndNoise (250.0, 0.5f, 0.02, 6000.0, 0.02);
+        const auto alone = analyzer.analyze (hit, signals::sampleRate);
+        hit.setSize (1, 110250, true, true);
+        const auto followed = analyzer.analyze (hit, signals::sampleRate);
+        expect (followed.subType == alone.subType && followed.spectralFlatness == alone.spectralFlatness);
+
         beginTest ("silence and samples that are no numbers give neutral measures");
         for (const auto value : { 0.0f, NAN, INFINITY })
             for (const auto length : { 1, 22050 })

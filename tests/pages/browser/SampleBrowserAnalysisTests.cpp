@@ -274,8 +274,8 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
 
         for (const auto& name : { brokenName, juce::String::fromUTF8 ("/Fran\xe7" "ais.wav") })
         {
-            const auto earlierEntry = juce::JSON::toString (name) + R"(: {"subType": 21})";
-            f.cacheFile.replaceWithText (R"({"version": 1, "files": {"/long.wav": {"subType": 21}, )" + earlierEntry + "}}");
+            const auto earlierEntry = juce::JSON::toString (name) + R"(: {"subType": 22})";
+            f.cacheFile.replaceWithText (R"({"version": 1, "files": {"/loop.wav": {"subType": 22}, )" + earlierEntry + "}}");
             expectEquals ((int) readAnalysisCache (f.cacheFile).size(), 2, earlierEntry);
         }
     }

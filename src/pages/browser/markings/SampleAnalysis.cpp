@@ -108,10 +108,10 @@ catch (const nlohmann::json::exception&)
     return {};
 }
 
-/** What earlier rules called a hit is dropped, and analysed again when it is listed. */
+/** What may be a hit is dropped, and analysed again when it is listed. */
 std::optional<SampleAnalysis> fromEarlierRules (const std::optional<SampleAnalysis>& entry)
 {
-    return entry && categoryOfSubType (entry->subType) == DrumCategory::Other ? entry : std::nullopt;
+    return entry && entry->subType == SubType::Loop ? entry : std::nullopt;
 }
 
 /** A name in an old encoding isn't valid text, and would make the whole store unreadable. */

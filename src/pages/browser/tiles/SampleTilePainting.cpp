@@ -112,7 +112,7 @@ void SampleTile::paintWaveform (juce::Graphics& g)
     if (seconds <= 0.0)
         return;
 
-    const auto colour = isLoop() ? juce::Colours::white : seconds > longestHitSeconds ? juce::Colour (0xff666666) : waveformColour_;
+    const auto colour = isLoop() ? juce::Colours::white : isLong() ? juce::Colour (0xff666666) : waveformColour_;
     g.setColour (colour.withAlpha (isPlaying_ ? 0.85f : 0.95f));
     thumbnail_.drawChannel (g, getInnerArea().toNearestInt(), 0.0, seconds, 0, 1.0f);
 }
@@ -153,7 +153,7 @@ std::optional<SampleTile::Letter> SampleTile::getLetter() const
 {
     const auto seconds = thumbnail_.getTotalLength();
 
-    if (isLoop() || seconds <= 0.0 || (seconds > longestHitSeconds && ! isManual_))
+    if (isLoop() || seconds <= 0.0 || (isLong() && ! isManual_))
         return {};
 
     const auto learned = wasMLConfident_ ? mlCategory_ : DrumCategory::Unknown;
@@ -174,6 +174,13 @@ std::optional<SampleTile::Letter> SampleTile::getLetter() const
 bool SampleTile::isLoop() const
 {
     return isNamedAsLoop (file_);
+}
+
+bool SampleTile::isLong() const
+{
+    const auto* page = findPage();
+    const auto* analysis = page != nullptr ? page->markings_.findAnalysis (file_.getFullPathName()) : nullptr;
+    return analysis != nullptr ? analysis->subType == DrumAnalyzer::DrumSubType::LongSample : thumbnail_.getTotalLength() > longestHitSeconds;
 }
 
 int SampleTile::getLockedNote() const

@@ -142,6 +142,10 @@ struct SampleTileTests : juce::UnitTest
             tile.waveformColour_ = customCategory (test.colourOfCustom).color;
             expectEquals (letterOf (tile), juce::String (test.letter), "case " + juce::String (&test - cases));
         }
+
+        f.page->markings_.rememberAnalysis (longer.getFullPathName(), { 60.0f, {}, DrumAnalyzer::DrumSubType::Kick });
+        f.tileOf (longer)->isManual_ = false;
+        expectEquals (letterOf (*f.tileOf (longer)), juce::String ("T"), "a hit before a long silence");
     }
 
     void testVariationButtons()
