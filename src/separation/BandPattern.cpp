@@ -9,6 +9,7 @@ namespace
 constexpr TaggedLog logDetail { "[SpectralSeparateDialog]   " };
 
 constexpr float quietestSignal = 0.005f, quietestStep = 0.001f;
+constexpr float earliness = 0.1f; ///< The share of a step by which a drummer may be early.
 
 /** In multiples of the band's RMS. A step is a hit when it is loud enough, or when it rises to a lower level. */
 struct Thresholds
@@ -41,8 +42,13 @@ std::vector<StepLevel> measureSteps (const juce::AudioBuffer<float>& band, int n
     std::vector<StepLevel> levels ((size_t) numSteps);
 
     if (const auto length = band.getNumSamples() / numSteps; length > 0)
+    {
         for (int step = 0; step < numSteps; ++step)
-            levels[(size_t) step] = { band.getRMSLevel (0, step * length, length), band.getMagnitude (0, step * length, length) };
+        {
+            const auto start = std::max (0, step * length - (int) (earliness * (float) length));
+            levels[(size_t) step] = { band.getRMSLevel (0, start, length), band.getMagnitude (0, start, length) };
+        }
+    }
 
     return levels;
 }

@@ -49,18 +49,21 @@ struct SpectralSeparateDialogTests : juce::UnitTest
 
     void testDetection()
     {
-        beginTest ("low bands count only the strong steps, the others the weak ones too");
+        beginTest ("low bands count only the strong steps, the others the weak ones too, also of a drummer who is a little early");
         juce::AudioBuffer<float> band (1, 16000);
 
-        for (int i = 0; i < 16000; ++i)
-            band.setSample (0, i, i % 4000 < 250 ? 0.8f : i % 4000 / 1000 == 2 ? 0.2f : 0.0f);
-
-        for (int index = 0; index < Dialog::numBands; ++index)
+        for (const auto framesEarly : { 90, 0 })
         {
-            const auto found = BandPattern::detect (index, band, 16);
-            expectWithinAbsoluteError (found.rms, 0.2236f, 0.0001f);
-            expectEquals (found.toText(), juce::String (index < 2 ? "X...X...X...X..." : "X.X.X.X.X.X.X.X."));
-            expectEquals (found.hitCount, index < 2 ? 4 : 8);
+            for (int i = 0; i < 16000; ++i)
+                band.setSample (0, i, (i + framesEarly) % 4000 < 250 ? 0.8f : (i + framesEarly) % 4000 / 1000 == 2 ? 0.2f : 0.0f);
+
+            for (int index = 0; index < Dialog::numBands; ++index)
+            {
+                const auto found = BandPattern::detect (index, band, 16);
+                expectWithinAbsoluteError (found.rms, 0.2236f, 0.0001f);
+                expectEquals (found.toText(), juce::String (index < 2 ? "X...X...X...X..." : "X.X.X.X.X.X.X.X."));
+                expectEquals (found.hitCount, index < 2 ? 4 : 8);
+            }
         }
 
         beginTest ("no steps, more steps than samples and no samples give no hits");
