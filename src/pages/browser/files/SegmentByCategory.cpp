@@ -164,7 +164,9 @@ private:
     void moveFile (SampleMover& mover, const PlannedMove& plan)
     {
         const auto folder = childNamed (root, plan.folderName);
-        const auto target = childNamed (folder, plan.source.getFileName());
+
+        // Kits have the same names for different sounds, and the names are replaced by numbers anyway.
+        const auto target = nextFreeFile (folder, plan.source.getFileNameWithoutExtension(), plan.source.getFileExtension());
         const auto route = plan.source.getFullPathName() + " -> " + target.getFullPathName();
 
         if (const auto made = folder.createDirectory(); made.failed())
@@ -172,9 +174,9 @@ private:
             logLine ("ERROR: createDirectory failed for " + folder.getFullPathName() + " : " + made.getErrorMessage());
             ++report.numFailed;
         }
-        else if (target.exists())
+        else if (plan.source.getParentDirectory() == folder)
         {
-            logLine ("SKIP (dest exists): " + target.getFullPathName());
+            logLine ("SKIP (dest exists): " + plan.source.getFullPathName());
             ++report.numSkipped;
         }
         else if (mover.move (plan.source, target))

@@ -22,7 +22,7 @@ int countSegmentableFiles (const juce::File& root);
     Folders with a category's name and hidden files are left alone. Not for the message thread.
 
     The report names where each moved file lies in the end, also after a cancel, which undoes nothing. A file is
-    skipped when its name is taken in its category's folder.
+    skipped when it lies in its category's folder already.
 */
 TransferReport segmentByCategory (const juce::File& root, const KnownCategories& known, JobProgress& progress);
 

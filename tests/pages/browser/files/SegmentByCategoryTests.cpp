@@ -54,7 +54,7 @@ struct SegmentByCategoryTests : juce::UnitTest
 
     void testSorting()
     {
-        beginTest ("twins are skipped, failures counted, and what is hidden, sorted or above the root stays");
+        beginTest ("twins from two folders both arrive, failures are counted, and what is hidden, sorted or above the root stays");
         const TemporaryFolder t;
         const auto root = t.getChildFile ("root");
         writeFiles (t.get(), { "beside.wav=0", "root/.git/x.wav=1", "root/a/._k.wav=2", "root/a/kicks/k.wav=3", "root/Toms=4", "root/a/notes.txt=5",
@@ -88,9 +88,9 @@ struct SegmentByCategoryTests : juce::UnitTest
 
         expectText (describeFiles (t.get()),
                     "beside.wav=0 root/.git/x.wav=1 root/Bass/Bass Sample 100000000000.wav=e root/Bass/Bass Sample 99999999999.wav=6 "
-                    "root/Gray (unknown)/Gray (unknown) Sample 1.wav=7 root/Kicks/Kicks Sample 13.wav=a root/Kicks/Kicks Sample 14.wav=c root/Toms=4 "
-                    "root/a/._k.wav=2 root/a/kicks/k.wav=3 root/a/notes.txt=5 root/b/k.wav=b root/tom.wav=d");
-        expect (report.getNumArrived() == 4 && report.numSkipped == 2 && report.numFailed == 1 && ! report.cancelled);
+                    "root/Gray (unknown)/Gray (unknown) Sample 1.wav=7 root/Kicks/Kicks Sample 13.wav=a root/Kicks/Kicks Sample 14.wav=c "
+                    "root/Kicks/Kicks Sample 15.wav=b root/Toms=4 root/a/._k.wav=2 root/a/kicks/k.wav=3 root/a/notes.txt=5 root/tom.wav=d");
+        expect (report.getNumArrived() == 5 && report.numSkipped == 1 && report.numFailed == 1 && ! report.cancelled);
         expectWithinAbsoluteError (progress.fraction.load(), 1.0, 1.0e-9);
     }
 
