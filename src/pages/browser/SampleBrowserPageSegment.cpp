@@ -40,7 +40,7 @@ void SampleBrowserPage::askToSegment (const juce::File& folder, int numFiles)
 
     askToContinue (segmentTitle,
                    "Will move approximately " + juce::String (numFiles) + " files into category subfolders inside\n\n" + folder.getFullPathName()
-                       + "\n\nThis action cannot be undone. Continue?",
+                       + "\n\nTheir names will be replaced by the category and a number. This action cannot be undone. Continue?",
                    [this, folder] (bool confirmed)
                    {
                        if (confirmed)
