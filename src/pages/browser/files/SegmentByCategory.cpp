@@ -1,9 +1,9 @@
 #include "pages/browser/files/SegmentByCategory.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
-#include "classification/DrumAnalyzer.h"
 #include "pages/browser/files/CategoryFolders.h"
 #include "pages/browser/files/SampleListing.h"
+#include "pages/browser/markings/SampleAnalysis.h"
 
 #include <set>
 
@@ -130,7 +130,12 @@ private:
                                                           : DrumMapping::getCategoryFolderName (manual->second);
 
         logLine ((hasColour ? "Cache hit for " : "Cache miss, analyzing: ") + file.getFileName());
-        return colorFolderNameFromColor (hasColour ? colour->second : analyzer.analyze (file).colour);
+
+        if (hasColour)
+            return colorFolderNameFromColor (colour->second);
+
+        const auto analysis = analyseSample (file, {}, [] { return false; });
+        return colorFolderNameFromColor (analysis ? analysis->colour : DrumColors::Unknown);
     }
 
     void chooseFolders()
@@ -237,7 +242,6 @@ private:
     const juce::File root, realRoot;
     const KnownCategories& known;
     JobProgress& progress;
-    const DrumAnalyzer analyzer {};
     std::set<juce::File> entered;
     std::vector<PlannedMove> plans;
     TransferReport report;
