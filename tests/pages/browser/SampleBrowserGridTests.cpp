@@ -213,16 +213,9 @@ struct SampleBrowserGridTests : juce::UnitTest
 
     void testSongs()
     {
-        beginTest ("a name's song ends at its earliest marker for the tile, at its preferred one for the filter");
-        for (const auto& [file, shown, filtered] : { std::array { "kit_sample_1", "kit", "kit" },
-                                                     { "kit_LOOP_02_slice_1", "kit", "kit_LOOP_02" },
-                                                     { "_slice_1_sample_2", "", "" },
-                                                     { "kit_loop_1", "", "" } })
-        {
-            const juce::File sample (juce::String ("/a_slice_b/") + file + ".wav");
-            expectEquals (songBeforeEarliestMarker (sample), juce::String (shown));
-            expectEquals (songBeforePreferredMarker (sample), juce::String (filtered));
-        }
+        beginTest ("a name's song ends at its earliest marker");
+        for (const auto& [file, song] : { std::pair ("kit_sample_1", "kit"), { "kit_LOOP_02_slice_1", "kit" }, { "_slice_1_sample_2", "" }, { "kit_loop_1", "" } })
+            expectEquals (songBeforeEarliestMarker (juce::String ("/a_slice_b/") + file + ".wav"), juce::String (song));
 
         BrowserFixture f;
         auto& page = *f.page;
@@ -233,13 +226,13 @@ struct SampleBrowserGridTests : juce::UnitTest
             expect (page.messages.size() == 1 && page.messages[0].title == "No Songs");
 
             expect (page.getSongColor ({}) == page.songColorPalette_[7] && page.getSongIndex ("zed") == 0);
-            f.show ({ f.addSample ("abc_slice_1.wav"), f.addSample ("zed_slice_1.wav"), f.addSample ("zed_LOOP_2.wav"), f.addSample ("other.wav") });
+            f.show ({ f.addSample ("abc_slice_1.wav"), f.addSample ("zed_slice_1.wav"), f.addSample ("zed_LOOP_2_slice_1.wav"), f.addSample ("other.wav") });
             page.selectAllSamples();
 
             f.click (page.selectBySongButton_);
             expect (page.getMenuTexts() == juce::StringArray ("Isolate samples by song:", "1. zed (2 samples)", "2. abc (1 samples)"));
             expect (page.chooseFromMenu ("1. zed (2 samples)"));
-            expectEquals (f.namesOnPage(), juce::String ("zed_LOOP_2.wav zed_slice_1.wav"));
+            expectEquals (f.namesOnPage(), juce::String ("zed_LOOP_2_slice_1.wav zed_slice_1.wav"));
             expectEquals (page.selectBySongButton_.getButtonText(), juce::String ("Showing: zed"));
 
             f.click (page.selectBySongButton_);

@@ -75,17 +75,6 @@ juce::String songBeforeEarliestMarker (const juce::File& sample)
     return name.substring (0, earliest);
 }
 
-juce::String songBeforePreferredMarker (const juce::File& sample)
-{
-    const auto name = sample.getFileNameWithoutExtension();
-
-    for (const auto* marker : songMarkers)
-        if (const auto position = name.indexOf (marker); position >= 0)
-            return name.substring (0, position);
-
-    return {};
-}
-
 bool isNamedAsLoop (const juce::File& sample)
 {
     static const std::regex slicedEnding (R"(_(?:(LOOP)_\d{3,}_\d+bar|(?:sample|slice)_\d{3,})(?:_[\d.]+bpm)?\.wav$)");

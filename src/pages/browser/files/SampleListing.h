@@ -21,11 +21,8 @@ juce::Array<juce::File> listLibrarySamples (const juce::File& folder, const std:
 bool isBeforeByPath (const juce::File& a, const juce::File& b);
 void sortByPath (juce::Array<juce::File>& files);
 
-/** The song that a slice is shown with: its name up to the earliest marker, such as "_slice_". Empty for none. */
+/** The song that a slice was cut from: its name up to the earliest marker, such as "_slice_". Empty for none. */
 juce::String songBeforeEarliestMarker (const juce::File& sample);
-
-/** The song by which a slice is filtered: its name up to "_slice_", else "_sample_", else "_LOOP_". Empty for none. */
-juce::String songBeforePreferredMarker (const juce::File& sample);
 
 /** True for a name that begins with "LOOP_" in any case. Where a song's name stands before one that slicing has
     given, the latter decides: "amen_LOOP_001_4bar.wav" is a loop, "loop_amen_sample_003.wav" is none.

@@ -88,7 +88,7 @@ bool SampleSongs::isShown (const juce::File& sample) const
         return true;
 
     const auto* recorded = findInBatch (sample);
-    return shownSong_ == (recorded != nullptr ? *recorded : songBeforePreferredMarker (sample));
+    return shownSong_ == (recorded != nullptr ? *recorded : songBeforeEarliestMarker (sample));
 }
 
 std::unordered_map<juce::String, int> SampleSongs::countSamples (const juce::Array<juce::File>& samples) const
