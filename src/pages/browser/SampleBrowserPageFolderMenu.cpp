@@ -107,7 +107,7 @@ void SampleBrowserPage::handleFolderMenuChoice (int id, const juce::File& folder
         case resetToAutoId:  return classifyFolderSamples (folder, DrumCategory::Other, juce::Colours::transparentBlack);
 
         case refreshId:
-            folderListings_.forgetListingsOf ({ folder }); // a folder's time tells nothing of files that were added further down
+            folderListings_.forgetAll(); // a folder's time tells nothing of files that were added further down
             return setupFolderTreeView();
 
         case manageCategoriesId:

@@ -218,11 +218,15 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         expect (page.messages.size() == 2 && page.messages[0].title == "Folder Exists" && page.messages[1].title == "Error");
         expect (f.folder.get().getNumberOfChildFiles (juce::File::findFilesAndDirectories) == 1 && page.folderTreeView_.isVisible());
 
-        beginTest ("after a refresh a file that was added further down is found");
+        beginTest ("after a refresh a file that was added further down is found, also from a folder on the way");
+        f.addSample ("kit/deep/er/b.wav");
         load (f, kit);
-        f.addSample ("kit/deep/b.wav");
+        load (f, kit.getChildFile ("deep"));
+        f.addSample ("kit/deep/er/c.wav");
         choose ("Refresh");
-        expectText (load (f, kit), "a.wav b.wav");
+
+        for (const auto& folder : { kit, kit.getChildFile ("deep") })
+            expectText (load (f, folder), "a.wav b.wav c.wav");
 
         beginTest ("an item classifies as the category it shows, also behind a disabled one");
         auto& manager = CustomCategoryManager::getInstance();

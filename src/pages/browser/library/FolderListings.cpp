@@ -163,4 +163,10 @@ void FolderListings::forgetListingsChangedBy (const TransferReport& report)
     forgetListingsOf (folders);
 }
 
+void FolderListings::forgetAll()
+{
+    folderCache_.clear();
+    writeFolderCache();
+}
+
 } // namespace kv5

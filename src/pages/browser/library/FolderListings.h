@@ -34,6 +34,7 @@ public:
     /** And those of all folders above them, whose times don't tell of the change. */
     void forgetListingsOf (const std::set<juce::File>& changedFolders);
     void forgetListingsChangedBy (const TransferReport& report);
+    void forgetAll();
 
 private:
     void writeFolderCache() const;
