@@ -63,6 +63,7 @@ void SampleBrowserPage::exportSelectedSamples (const juce::File& folder, const j
 
                          job.post ([this, report, folder]
                                    {
+                                       forgetPredecessorsOf (report.getNewFiles());
                                        folderListings_.forgetListingsOf ({ folder });
                                        showMessage (iconFor (report), "Export Complete", describeExport (report, folder));
                                    });

@@ -162,6 +162,7 @@ void SampleBrowserPage::handleFilesDroppedOnFolder (const juce::StringArray& pat
                      {
                          job.post ([this, target, report = copyIntoFolder (sources, target)]
                                    {
+                                       forgetPredecessorsOf (report.getNewFiles());
                                        folderListings_.forgetListingsChangedBy (report);
                                        showDropResult (report, target, false);
                                    });
