@@ -7,6 +7,33 @@ namespace kv5
 namespace
 {
     constexpr int maxStepsTakenFromTrack = 16;
+
+    PatternRow fitInto (int numSteps, const PatternRow& row)
+    {
+        PatternRow fitted { StepRow ((size_t) numSteps), std::vector<StepData> ((size_t) numSteps) };
+
+        for (size_t oldStep = 0; oldStep < row.steps.size(); ++oldStep)
+        {
+            const auto step = oldStep * fitted.steps.size() / row.steps.size();
+
+            if (row.steps[oldStep] != 0)
+                fitted.steps[step] = 1;
+
+            if (row.stepData[oldStep].active)
+                fitted.stepData[step] = row.stepData[oldStep];
+        }
+
+        return fitted;
+    }
+
+    bool isSame (const PatternRow& a, const PatternRow& b)
+    {
+        const auto fieldsOf = [] (const StepData& s)
+        { return std::tie (s.active, s.velocity, s.pitchOffset, s.pan, s.rollStyle, s.rollCount, s.velocityShape, s.rollIntensity, s.sourceStepCount); };
+
+        return a.steps == b.steps && std::equal (a.stepData.begin(), a.stepData.end(), b.stepData.begin(), b.stepData.end(),
+                                                 [&] (const auto& x, const auto& y) { return fieldsOf (x) == fieldsOf (y); });
+    }
 } // namespace
 
 SequencerRow::SequencerRow (int numSteps, const juce::String& rowName) : name (rowName), originalName (rowName)
@@ -121,25 +148,17 @@ int SequencerRow::tile (const RhythmicPattern& pattern, int numBars)
 
 void SequencerRow::resample (int numSteps)
 {
-    const auto oldSteps = std::exchange (steps, StepRow ((size_t) numSteps));
-    const auto oldData = std::exchange (stepData, std::vector<StepData> ((size_t) numSteps));
+    if (! isSame (*this, fitInto (getNumSteps(), drawn)))
+        drawn = *this;
 
-    for (size_t oldStep = 0; oldStep < oldSteps.size(); ++oldStep)
-    {
-        const auto step = oldStep * steps.size() / oldSteps.size();
-
-        if (oldSteps[oldStep] != 0)
-            steps[step] = 1;
-
-        if (oldData[oldStep].active)
-            stepData[step] = oldData[oldStep];
-    }
+    static_cast<PatternRow&> (*this) = fitInto (numSteps, drawn);
 }
 
 void SequencerRow::resize (int numSteps)
 {
     steps.resize ((size_t) numSteps);
     stepData.resize ((size_t) numSteps);
+    drawn = {}; // lasts another number of bars
 }
 
 //==============================================================================

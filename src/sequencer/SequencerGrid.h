@@ -42,7 +42,9 @@ struct SequencerRow : PatternRow
     /** Repeats the pattern and its rolls, at its own speed, over the row's bars. Returns the number of rolls. */
     int tile (const RhythmicPattern& pattern, int numBars);
 
-    /** Keeps every hit at its place in time, as near as the new number of steps allows. */
+    /** Keeps every hit at its place in time, as near as the new number of steps allows. Goes by the cells as they were last
+        edited, so that a look at another grid costs no hit.
+    */
     void resample (int numSteps);
 
     /** Cuts steps off the end or adds rests. */
@@ -59,6 +61,7 @@ struct SequencerRow : PatternRow
     float volumeDb = 0.0f;
     float highlight = 0.0f; ///< Fades from 1 to 0.
     bool locked = false, soloed = false;
+    PatternRow drawn; ///< What resample() last started from.
 };
 
 /** The pattern that the step sequencer edits. A plain value: a render works on a copy. */

@@ -60,6 +60,10 @@ struct StepSequencerEditingTests : juce::UnitTest
         editor.setRowText (0, "x..x");
         editor.applyRollToCell (0, 8, makeRoll (3));
 
+        for (const auto stepsPerBar : { 12, 4, 16 })
+            editor.getPanel().gridBox.setSelectedId (stepsPerBar, juce::sendNotificationSync);
+
+        expectText (editor.getRowText (0), "x..x....x.......");
         editor.getPanel().gridBox.setSelectedId (8, juce::sendNotificationSync);
         expectText (editor.getRowText (0), "xx..x...");
         expectEquals ((int) editor.getStepData (0, 4).rollCount, 3);
