@@ -154,7 +154,12 @@ int GridGenerator::learn (const SequencerGrid& grid, UserPatternDatabase& store)
         if (const auto numHits = countHits (row.steps); numHits > 0)
         {
             const auto name = PatternLibraryContents::findFreeSetName (row.name + " - " + genre, genre, store);
-            const auto [category, subcategoryName] = placeInSet (row.category);
+            auto [category, subcategoryName] = placeInSet (row.category);
+
+            // Rows of dropped samples are of no drum. Without a name each would come back in the place of the claps.
+            if (category != row.category && subcategoryName.isEmpty())
+                subcategoryName = row.name;
+
             const auto numRolls = std::count_if (row.stepData.begin(), row.stepData.end(), [] (const auto& detail) { return detail.hasRoll(); });
 
             UserPattern pattern (name, category, row.steps, genre, subcategoryName, subcategoryName.isNotEmpty());

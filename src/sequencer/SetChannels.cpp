@@ -40,7 +40,7 @@ bool wasMadeFor (const Row& row, const SetChannel& channel)
 bool isPartOfName (const Row& row, const SetChannel& channel)
 {
     const auto contains = [&] (const juce::String& name) { return name.isNotEmpty() && channel.name.containsIgnoreCase (name); };
-    return contains (row.name) || (contains (row.originalName) && isSameDrum (row, channel));
+    return isSameDrum (row, channel) && (contains (row.name) || contains (row.originalName));
 }
 
 /** Whether the channel would take a row from that of the row's own category, for no better reason than a word in its name.

@@ -150,6 +150,25 @@ struct StepSequencerGenerateTests : juce::UnitTest
         expect (applied.getStepData (2, 2).rollCount == 3 && ! applied.getStepData (2, 0).hasRoll());
         emptyStores();
 
+        beginTest ("so do rows of dropped samples, each beside the four that a new sequencer has");
+        SequencerFixture beat, later;
+        beat.filesDropped ({ beat.makeSample ("Cowbell.wav").getFullPathName(), beat.makeSample ("Snare Rim.wav").getFullPathName() }, 0, 10000);
+
+        for (int row = 0; row < 6; ++row)
+            beat.setCell (row, row, true);
+
+        beat.learnCurrentRowPattern();
+
+        for (const auto& set : PatternLibraryContents::assembleSets ("custom", UserPatternDatabase::getInstance(), {}))
+            later.applyPatternSet (set);
+
+        expectEquals (later.getNumRows(), 6);
+
+        for (int row = 0; row < 6; ++row)
+            expectEquals (later.getRowName (row) + later.getRowText (row), beat.getRowName (row) + beat.getRowText (row));
+
+        emptyStores();
+
         beginTest ("a learned row is generated again, and a locked row is left alone");
         SequencerFixture editor;
         const juce::String kick ("x..x....x......."), snare ("....x...........");
