@@ -55,7 +55,7 @@ struct EffectSoundTests : juce::UnitTest
             { "bitcrusher",  { { "sample_rate_reduction", 2.9f } },     { 0.1f, 0.2f, 0.3f, 0.4f }, { 0.1f, 0.1f, 0.3f, 0.3f } },
             { "noise_gate",  {},                                        { 0.2f, -0.3f, -0.1f },  { 0.1f, -0.3f, -0.05f } },
             { "noise_gate",  { { "reduction", 3.0f } },                 { 0.2f },                { 0.02f } },
-            { "pitch_shift", { { "pitch_shift", 12.0f } },              { 0, 0.1f, 0.2f, 0.3f }, { 0, 0.2f, 0.3f, 0.3f } },
+            { "pitch_shift", { { "pitch_shift", 12.0f } },              { 0, 0.1f, 0.2f, 0.3f }, { 0, 0.2f, 0, 0 } },
             { "pitch_shift", { { "pitch_shift", -12.0f } },             { 0, 1, 0, 0 },          { 0, 0.5f, 1, 0.5f } },
             { "pitch_shift", { { "pitch_shift", -12.0f }, { "alt_algo", 1.0f } }, { 0, 1, 0, 0 }, { 0, 0.5625f, 1, 0.5625f } },
             { "pitch_shift", { { "pitch_shift", 1.0f }, { "formant", 1.0f } },  { 1, 1 },        { 0.15f, 0.2775f } },

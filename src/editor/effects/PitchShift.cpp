@@ -6,6 +6,8 @@ namespace kv4juce
 {
 namespace
 {
+constexpr int longestFade = 256;
+
 /** Reads between the samples; beyond either end the sound holds its outermost one. */
 struct Tape
 {
@@ -71,6 +73,10 @@ void PitchShiftProcessor::shiftChannel (float* samples, int numSamples, float& f
     const auto tilt = 0.15f * get (formant), wetShare = get (mix);
     const auto isCubic = isOn (cubic);
 
+    // Read faster, the sound is over before the buffer is. It fades out there, as it may have been cut off anywhere.
+    const auto end = std::ceil (numSamples / speed);
+    const auto fadeLength = juce::jlimit (1, longestFade, numSamples / 16);
+
     for (int i = 0; i < numSamples; ++i)
     {
         auto shifted = isCubic ? tape.readCubic (i * speed) : tape.readLinear (i * speed);
@@ -82,6 +88,7 @@ void PitchShiftProcessor::shiftChannel (float* samples, int numSamples, float& f
             shifted = speed > 1.0 ? formantState : shifted - formantState;
         }
 
+        shifted *= (float) juce::jlimit (0.0, 1.0, (end - i) / fadeLength);
         samples[i] = blend (samples[i], shifted, wetShare);
     }
 }
