@@ -142,7 +142,8 @@ struct EffectRackTests : juce::UnitTest
     void checkLifecycle (const juce::String& type)
     {
         const auto effect = makeEffect (type, { { "pitch_shift", 5.0f }, { "formant", 1.0f }, { "low_gain", 6.0f }, { "sample_rate_reduction", 7.0f } });
-        const auto input = noise (2, 5000);
+        auto input = noise (2, 5000);
+        input.applyGain (0, 100, 0.5f); // or a gate would be open from the first frame on
         auto first = input, second = input, bypassed = input;
 
         for (auto* audio : { &first, &second })

@@ -53,7 +53,7 @@ struct EffectSoundTests : juce::UnitTest
         const struct { const char* type; Settings settings; std::vector<float> input, output; } cases[] {
             { "bitcrusher",  { { "bit_depth", 1.0f } },                 { -0.2f, 0.7f, 1 },      { -1, 0, 1 } },
             { "bitcrusher",  { { "sample_rate_reduction", 2.9f } },     { 0.1f, 0.2f, 0.3f, 0.4f }, { 0.1f, 0.1f, 0.3f, 0.3f } },
-            { "noise_gate",  {},                                        { 0.2f, -0.3f, -0.1f },  { 0.1f, -0.3f, -0.05f } },
+            { "noise_gate",  {},                                        { 0.2f, -0.3f },         { 0.1f, -0.3f } },
             { "noise_gate",  { { "reduction", 3.0f } },                 { 0.2f },                { 0.02f } },
             { "pitch_shift", { { "pitch_shift", 12.0f } },              { 0, 0.1f, 0.2f, 0.3f }, { 0, 0.2f, 0, 0 } },
             { "pitch_shift", { { "pitch_shift", -12.0f } },             { 0, 1, 0, 0 },          { 0, 0.5f, 1, 0.5f } },
@@ -92,6 +92,10 @@ struct EffectSoundTests : juce::UnitTest
         const auto panned = run ("tremolo", { { "waveform", 2.0f }, { "stereo_phase", 0.5f } }, generate (2, 100, [] (int) { return 1.0f; }));
         expectEquals (panned.getSample (0, 50), 1.0f);
         expectEquals (panned.getSample (1, 50), 0.75f);
+
+        beginTest ("a gate stays open within the waves of a bass");
+        const auto bass = generate (2, 22050, [] (int i) { return 0.5f * std::cos (0.007f * (float) i); });
+        expectLessThan (distance (run ("noise_gate", {}, bass), bass), 1.0e-6f);
 
         beginTest ("the added noise follows the signal");
         const auto burst = generate (1, 20000, [] (int i) { return i < 1000 ? 0.5f : 0.0f; });

@@ -15,10 +15,20 @@ NoiseGateProcessor::NoiseGateProcessor()
 
 void NoiseGateProcessor::render (juce::AudioBuffer<float>& buffer)
 {
+    // The level outlasts the waves of a bass: a gate that closed within each of them would distort.
+    constexpr double levelSeconds = 0.05, closingSeconds = 0.02;
+    const auto levelFall = (float) std::exp (-1.0 / (levelSeconds * getSampleRate()));
+    const auto closing = (float) std::exp (-1.0 / (closingSeconds * getSampleRate()));
+
     const auto opensAt = get (threshold);
     const auto closedGain = std::max (1.5f - 0.5f * get (reduction), get (preservation));
 
-    transformSamples (buffer, [=] (float sample) { return std::abs (sample) < opensAt ? sample * closedGain : sample; });
+    for (int i = 0; i < buffer.getNumSamples(); ++i)
+    {
+        level = std::max (level * levelFall, buffer.getMagnitude (i, 1));
+        openness = level < opensAt ? openness * closing : 1.0f;
+        buffer.applyGain (i, 1, blend (closedGain, 1.0f, openness));
+    }
 }
 
 //==============================================================================

@@ -5,16 +5,19 @@
 namespace kv4juce
 {
 
-/** Scales every sample that lies below the threshold, each judged on its own. */
+/** Scales what is softer than the threshold, all channels alike. It opens at once and closes smoothly. */
 class NoiseGateProcessor final : public TableEffect
 {
 public:
     NoiseGateProcessor();
+    void reset() override { level = openness = 0.0f; }
 
 private:
     enum Row { threshold, reduction, preservation, frequencyFocus };
 
     void render (juce::AudioBuffer<float>& buffer) override;
+
+    float level = 0.0f, openness = 0.0f;
 };
 
 /** What the high-pass and the low-pass filter share. */
