@@ -58,6 +58,7 @@ struct EffectSoundTests : juce::UnitTest
             { "pitch_shift", { { "pitch_shift", 12.0f } },              { 0, 0.1f, 0.2f, 0.3f }, { 0, 0.2f, 0, 0 } },
             { "pitch_shift", { { "pitch_shift", -12.0f } },             { 0, 1, 0, 0 },          { 0, 0.5f, 1, 0.5f } },
             { "pitch_shift", { { "pitch_shift", -12.0f }, { "alt_algo", 1.0f } }, { 0, 1, 0, 0 }, { 0, 0.5625f, 1, 0.5625f } },
+            { "pitch_shift", { { "pitch_shift", 1.0f }, { "formant", 0.01f } }, { 1, 1 },        { 0.9915f, 0.999928f } },
             { "pitch_shift", { { "pitch_shift", 1.0f }, { "formant", 1.0f } },  { 1, 1 },        { 0.15f, 0.2775f } },
             { "pitch_shift", { { "pitch_shift", -1.0f }, { "formant", 1.0f } }, { 1, 1 },        { 0.85f, 0.7225f } },
             { "pitch_shift", { { "pitch_shift", 1.0f }, { "mix", 0.0f } }, { 2, 1 },             { 0.9f, 0.45f } },

@@ -70,7 +70,8 @@ void PitchShiftProcessor::shiftChannel (float* samples, int numSamples, float& f
     const Tape tape { dry.data(), numSamples };
 
     const auto speed = std::exp2 (get (semitones) / 12.0);
-    const auto tilt = 0.15f * get (formant), wetShare = get (mix);
+    const auto tilt = get (formant), wetShare = get (mix);
+    const auto smoothing = speed > 1.0 ? 1.0f - 0.85f * tilt : 0.15f * tilt;
     const auto isCubic = isOn (cubic);
 
     // Read faster, the sound is over before the buffer is. It fades out there, as it may have been cut off anywhere.
@@ -84,7 +85,7 @@ void PitchShiftProcessor::shiftChannel (float* samples, int numSamples, float& f
         // The tilt works against the shift: it darkens what was raised and thins what was lowered.
         if (tilt > 0.0f)
         {
-            formantState = blend (formantState, shifted, tilt);
+            formantState = blend (formantState, shifted, smoothing);
             shifted = speed > 1.0 ? formantState : shifted - formantState;
         }
 
