@@ -142,11 +142,11 @@ std::vector<CatalogueEntry> makeCatalogue()
             knob ("frequency_focus", "Frequency Focus", 0.1f, 3.0f, 1.5f) } },
         { "highpass_filter",
           { knob ("cutoff", "Cutoff", 20.0f, 8000.0f, 200.0f, "Hz"),
-            knob ("resonance", "Resonance", 0.0f, 0.9f, 0.1f),
+            knob ("resonance", "Resonance", 0.0f, 0.9f, 0.6f),
             slider ("gain", "Gain", -12.0f, 12.0f, 0.0f, "dB") } },
         { "lowpass_filter",
           { knob ("cutoff", "Cutoff", 100.0f, 20000.0f, 8000.0f, "Hz"),
-            knob ("resonance", "Resonance", 0.0f, 0.9f, 0.1f),
+            knob ("resonance", "Resonance", 0.0f, 0.9f, 0.6f),
             slider ("gain", "Gain", -12.0f, 12.0f, 0.0f, "dB") } },
     };
 }
