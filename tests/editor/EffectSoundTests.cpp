@@ -51,7 +51,7 @@ struct EffectSoundTests : juce::UnitTest
     {
         beginTest ("a few samples come out as worked by hand");
         const struct { const char* type; Settings settings; std::vector<float> input, output; } cases[] {
-            { "bitcrusher",  { { "bit_depth", 1.0f } },                 { -0.2f, 0.7f, 1 },      { -1, 0, 1 } },
+            { "bitcrusher",  { { "bit_depth", 1.0f } },                 { -0.2f, 0.7f, 1 },      { 0, 1, 1 } },
             { "bitcrusher",  { { "sample_rate_reduction", 2.9f } },     { 0.1f, 0.2f, 0.3f, 0.4f }, { 0.1f, 0.1f, 0.3f, 0.3f } },
             { "noise_gate",  {},                                        { 0.2f, -0.3f },         { 0.1f, -0.3f } },
             { "noise_gate",  { { "reduction", 3.0f } },                 { 0.2f },                { 0.02f } },

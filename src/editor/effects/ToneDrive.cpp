@@ -28,7 +28,7 @@ void BitcrusherProcessor::render (juce::AudioBuffer<float>& buffer)
     transformSamples (buffer, [&] (float sample)
     {
         if (! holds || counter++ % holdLength == 0)
-            heldSample = quantises ? juce::jlimit (-1.0f, 1.0f, step * std::floor ((sample + 1.0f) / step) - 1.0f) : sample;
+            heldSample = quantises ? juce::jlimit (-1.0f, 1.0f, step * std::round (sample / step)) : sample;
 
         return blend (sample, heldSample, wetShare);
     });
