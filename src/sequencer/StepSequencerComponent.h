@@ -309,6 +309,7 @@ private:
 
     // Editing
     bool pressLabel (const juce::MouseEvent&);
+    void paintCellsTo (juce::Point<int> position);
     void paintCellAt (juce::Point<int> position);
     void openPopupAt (const juce::MouseEvent&);
     void pressTopHandle (const juce::MouseEvent&);
@@ -354,6 +355,7 @@ private:
     bool expanded_ = false;
     bool isMouseDown_ = false;
     std::optional<bool> paintValue_; ///< What a drag gives all its cells, from the first one on.
+    juce::Point<int> paintedTo_;
     bool resizingPanel_ = false;
     int resizeStartY_ = 0, resizeStartHeight_ = 0;
     SequencerGeometry::DropMark dropMark_;

@@ -9,6 +9,7 @@ namespace
     constexpr int minPanelHeight = 80, maxPanelHeight = 600;
     constexpr int maxPixelsOfClick = 2;
     constexpr float pixelsPerWheelTurn = 40.0f;
+    constexpr float pixelsBetweenLooks = 4.0f; ///< For cells under a drag.
     constexpr int fadeInMs = 140, fadeOutMs = 180;
 
     bool isPopupClick (const juce::MouseEvent& event)
@@ -40,7 +41,8 @@ void StepSequencerComponent::mouseDown (const juce::MouseEvent& event)
 
     isMouseDown_ = true;
     paintValue_.reset();
-    paintCellAt (event.getPosition());
+    paintedTo_ = event.getPosition();
+    paintCellAt (paintedTo_);
 }
 
 void StepSequencerComponent::mouseDrag (const juce::MouseEvent& event)
@@ -49,7 +51,7 @@ void StepSequencerComponent::mouseDrag (const juce::MouseEvent& event)
         return dragTopHandle (event);
 
     if (isMouseDown_)
-        paintCellAt (event.getPosition());
+        paintCellsTo (event.getPosition());
 }
 
 void StepSequencerComponent::mouseUp (const juce::MouseEvent& event)
@@ -60,6 +62,16 @@ void StepSequencerComponent::mouseUp (const juce::MouseEvent& event)
         releaseTopHandle (event);
     else if (event.eventComponent == this && isPopupClick (event))
         openPopupAt (event);
+}
+
+// A quick hand moves by several cells from one event to the next.
+void StepSequencerComponent::paintCellsTo (juce::Point<int> position)
+{
+    const juce::Line<float> way (std::exchange (paintedTo_, position).toFloat(), position.toFloat());
+    const auto numPoints = 1 + (int) (way.getLength() / pixelsBetweenLooks);
+
+    for (int i = 1; i <= numPoints; ++i)
+        paintCellAt (way.getPointAlongLineProportionally ((float) i / (float) numPoints).roundToInt());
 }
 
 void StepSequencerComponent::paintCellAt (juce::Point<int> position)

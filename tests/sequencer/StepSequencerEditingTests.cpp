@@ -155,7 +155,7 @@ struct StepSequencerEditingTests : juce::UnitTest
             return editor.getRowText (1).substring (32, 38);
         };
 
-        expectText (dragOver ({ 32, 33, 34, 35 }), "xxxx..");
+        expectText (dragOver ({ 32, 35 }), "xxxx.."); // a quick hand passes cells between two events
         expectText (dragOver ({ 34, 35, 36 }), "xx....");
         expectText (dragOver ({ 34, 35 }, true), "xxxx..");
         expectEquals (editor.numPushes, 9); // the bars and eight cells
