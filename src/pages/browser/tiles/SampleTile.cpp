@@ -12,6 +12,7 @@ static constexpr TaggedLog logLine { "[Tile] " };
 static constexpr TaggedLog logRegeneration { "[REFRESH] [QOL] " };
 
 static constexpr float handleReachPixels = 8.0f;
+static constexpr float clickPixels = 4.0f; // the mouse may slip this far within a click
 static constexpr float shortestTrim = 0.02f;
 
 SampleTile::SampleTile (int index,
@@ -218,7 +219,10 @@ void SampleTile::dragHandleTo (float x)
     if (inner.getWidth() <= 0.0f)
         return;
 
-    const auto fraction = juce::jlimit (0.0f, 1.0f, (x - inner.getX()) / inner.getWidth());
+    // A handle that is put back must not stay a pixel inside, which would cost a hit its attack.
+    const auto fraction = x <= inner.getX() + clickPixels       ? 0.0f
+                          : x >= inner.getRight() - clickPixels ? 1.0f
+                                                                : (x - inner.getX()) / inner.getWidth();
 
     if (draggedHandle_ == startHandle)
         trimStart_ = std::min (trimEnd_ - shortestTrim, fraction);
@@ -265,22 +269,30 @@ void SampleTile::mouseDown (const juce::MouseEvent& event)
         return;
 
     draggedHandle_ = findHandleAt (event.position.x);
-    draggingHandle_ = draggedHandle_ != noHandle;
+    pressedX_ = event.position.x;
 }
 
 void SampleTile::mouseDrag (const juce::MouseEvent& event)
 {
+    if (event.mods.isPopupMenu())
+        return;
+
+    // The handles at rest lie along the tile's edges, where a click is meant to play.
+    if (draggedHandle_ != noHandle && std::abs (event.position.x - pressedX_) > clickPixels)
+        draggingHandle_ = true;
+
     if (draggingHandle_)
         dragHandleTo (event.position.x);
-    else if (! event.mods.isPopupMenu())
+    else if (draggedHandle_ == noHandle)
         dragOut();
 }
 
 void SampleTile::mouseUp (const juce::MouseEvent& event)
 {
+    draggedHandle_ = noHandle;
+
     if (std::exchange (draggingHandle_, false))
     {
-        draggedHandle_ = noHandle;
         setTrim (trimStart_, trimEnd_);
     }
     else if (event.mods.isPopupMenu())

@@ -88,7 +88,7 @@ public:
     /** Takes fractions of the sample, and shows the CUT button unless they span all of it. */
     void setTrim (float start, float end);
     bool hasPendingTrim() const noexcept { return trimStart_ > 0.001f || trimEnd_ < 0.999f; }
-    bool isBeingTrimmed() const noexcept { return draggingHandle_ || hasPendingTrim(); }
+    bool isBeingTrimmed() const noexcept { return draggedHandle_ != noHandle || hasPendingTrim(); }
 
     struct Letter
     {
@@ -121,6 +121,7 @@ public:
     float trimStart_ = 0.0f, trimEnd_ = 1.0f; ///< The pending trim, as fractions of the sample.
     int draggedHandle_ = noHandle;
     bool draggingHandle_ = false;
+    float pressedX_ = 0.0f;
 
     bool isManual_ = false;
     DrumCategory manualCategory_ = DrumCategory::Unknown, mlCategory_ = DrumCategory::Unknown;

@@ -74,17 +74,19 @@ struct SampleTileTests : juce::UnitTest
         expectEquals (tile.trimEnd_, 0.02f);
         drag (tile, 10, 150); // both are near, and the start wins
         expect (tile.trimStart_ == 0.0f && tile.trimEnd_ == 0.02f);
-        drag (tile, 16, 999);
+        drag (tile, 16, 203); // nearly
         expect (tile.trimEnd_ == 1.0f && ! tile.trimButton_.isVisible());
         tile.setSize (12, 100);
-        drag (tile, 6, 6);
+        drag (tile, 6, 60);
         expect (tile.trimStart_ == 0.0f && calls.isEmpty());
 
         beginTest ("a click plays, also an unsteady one; a shift click only selects");
         tile.setSize (212, 100);
         drag (tile, 100, 101);
+        drag (tile, 10, 14); // beside a handle
         tile.mouseUp (mouseEventAt (tile, { 100, 40 }, juce::ModifierKeys::shiftModifier));
-        expectEquals (calls, juce::String ("click play range "));
+        expectEquals (calls, juce::String ("click play click play range "));
+        expect (! tile.hasPendingTrim());
 
         beginTest ("a callback may delete its tile");
         tile.onClick_ = [&f] (int, bool) { f.page->rebuildGrid(); };
