@@ -9,7 +9,7 @@ namespace
 {
 constexpr int numDisplayPoints = 1000;
 constexpr float minTrimGap = 0.01f;
-constexpr int grabDistance = 15, dragThreshold = 5; ///< Pixels.
+constexpr int grabDistance = 15, dragThreshold = 5, restDistance = 3; ///< Pixels.
 constexpr int focusIntervalMs = 100;
 constexpr double fadeReportIntervalMs = 50.0;
 
@@ -250,7 +250,12 @@ float WaveformViewer::pixelToPosition (int x, const juce::Rectangle<int>& area)
 
 float WaveformViewer::positionOfMouse (const juce::MouseEvent& event) const
 {
-    return pixelToPosition (event.x, getLocalBounds().reduced (margin));
+    const auto area = getLocalBounds().reduced (margin);
+
+    // A handle that is put back must not stay a pixel inside, which would cost a loop its first attack.
+    return event.x <= area.getX() + restDistance       ? 0.0f
+           : event.x >= area.getRight() - restDistance ? 1.0f
+                                                       : pixelToPosition (event.x, area);
 }
 
 bool WaveformViewer::isPlayButtonClicked (const juce::Point<int>& point, const juce::Rectangle<int>& bounds)

@@ -125,6 +125,8 @@ struct WaveformViewerTests : juce::UnitTest
         viewer.drag ({ 15, 150 }, { 200 });
         viewer.drag ({ 386, 150 }, { -50 });
         expect (trims == std::pair (0.5f, 0.51f));
+        viewer.drag ({ 200, 150 }, { 13 }); // nearly back
+        expectEquals (trims.first, 0.0f);
         expectEquals (viewer.numPlayRequests, 0);
 
         beginTest ("whatever moves no handle plays");
