@@ -274,10 +274,13 @@ void SequencerSlotComponent::dragEdge (int cellsMoved)
     const auto start = isLeft ? std::max (0, std::min (oldStart + cellsMoved, oldEnd - 1)) : oldStart;
     const auto span = std::max (1, (isLeft ? oldEnd : std::min (oldEnd + cellsMoved, totalCells)) - start);
 
+    // An earlier trim stays: the cells hold what it has left of the segment.
+    const auto shareOfCell = (slotAtPress.trimEnd - slotAtPress.trimStart) / (float) oldSpan;
+
     if (gesture == Gesture::TrimStart)
-        slot.trimStart = std::clamp ((float) (start - oldStart) / (float) oldSpan, 0.0f, 1.0f - minTrimmedShare);
+        slot.trimStart = std::clamp (slotAtPress.trimStart + (float) (start - oldStart) * shareOfCell, 0.0f, slotAtPress.trimEnd - minTrimmedShare);
     else if (gesture == Gesture::TrimEnd)
-        slot.trimEnd = std::min (1.0f, slot.trimStart + std::max (minTrimmedShare, (float) span / (float) oldSpan));
+        slot.trimEnd = std::min (1.0f, slot.trimStart + std::max (minTrimmedShare, (float) span * shareOfCell));
     else
         slot.speed = slotAtPress.speed * (float) oldSpan / (float) span;
 

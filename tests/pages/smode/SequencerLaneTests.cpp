@@ -128,6 +128,12 @@ struct SequencerLaneTests : juce::UnitTest
         arrangement.drag ({ 392, 60 }, { -200, 0 }, 0);
         arrangement.drag ({ 8, 5 }, {}, 0);
         expect (arrangement.describe() == "2+4" && arrangement.model.undoStack.size() == 2);
+
+        beginTest ("a trim starts from what an earlier one has left");
+        arrangement.drag ({ 8, 5 }, { 50, 0 }, 0);
+        arrangement.drag ({ 8, 5 }, { 50, 0 }, 0);
+        arrangement.drag ({ 8, 5 }, { 10, 0 }, 0); // a slip within a click
+        expectEquals (arrangement.describe(), juce::String ("4+2 from0.5"));
     }
 
     void testSlotMenu()
