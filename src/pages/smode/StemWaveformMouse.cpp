@@ -58,6 +58,10 @@ StemWaveformComponent::Edge StemWaveformComponent::findSegmentEdge (int x, int& 
         {
             const auto& segment = stem->segments[(size_t) index];
 
+            // A narrow one keeps its room for clicks and for dragging it out. Its edges wait for a closer look.
+            if (sampleToPixel (segment.endSample) - sampleToPixel (segment.startSample) < 4 * edgeReachPixels)
+                continue;
+
             if (isInReach (segment.startSample) || isInReach (segment.endSample))
             {
                 segmentIndex = index;

@@ -136,6 +136,10 @@ struct StemWaveformTests : juce::UnitTest
         expectEquals (stem.getSegments(), juce::String ("1-2* 2-3*"));
         expectEquals (stem.drag ({ 182 }, shift), juce::String());
         expectEquals (stem.getSegments(), juce::String ("1-2 2-3*"));
+
+        beginTest ("a segment too narrow for its edges plays and is dragged out wherever it is pressed");
+        stem.lane->setViewRange (0.0, 100.0);
+        expectEquals (stem.drag ({ 43, 60 }), juce::String ("select0 play0 out0"));
     }
 
     void testView()
