@@ -197,7 +197,7 @@ void StemWaveformComponent::mouseDrag (const juce::MouseEvent& event)
         case DragMode::ResizeEnd: dragEdge (event.x); break;
 
         case DragMode::GridDrag:
-            gridOffsetSeconds = drag.gridOffsetAtStart + (pixelToTime (event.x) - pixelToTime (drag.startX));
+            gridOffsetSeconds = drag.gridOffsetAtStart + attractToBeats (pixelToTime (event.x) - pixelToTime (drag.startX));
             Notify::invoke (onGridOffsetChanged, stemIndex, gridOffsetSeconds);
             break;
 
@@ -205,6 +205,14 @@ void StemWaveformComponent::mouseDrag (const juce::MouseEvent& event)
     }
 
     repaint();
+}
+
+/** By whole beats where that is meant, so that the lines stay as close to the hits as they were fitted. */
+double StemWaveformComponent::attractToBeats (double seconds) const
+{
+    const auto beat = 60.0 / tempoBpm, wholeBeats = beat * std::round (seconds / beat);
+    const auto reach = edgeReachPixels * getViewSeconds() / waveformArea.getWidth();
+    return wholeBeats != 0.0 && std::abs (wholeBeats - seconds) <= reach ? wholeBeats : seconds;
 }
 
 void StemWaveformComponent::dragEdge (int x)

@@ -106,6 +106,7 @@ struct StemWaveformTests : juce::UnitTest
             { "Alt loops", 0, { 282 }, alt, "select1 loop1", "1-2 2-3*", "" },
             { "Command and Shift take all selected out, also with a tempo", 120, { 182, 400 }, command | shift, "select0 allOut0", "1-2* 2-3", "" },
             { "with a tempo Command moves the grid, also on an edge", 120, { 232, 207 }, command, "offset-0.25 view0-10", "1-2 2-3", "" },
+            { "by whole beats where that is meant", 120, { 232, 286 }, command, "offset0.5 view0-10", "1-2 2-3", "" },
             { "four pixels make no segment", 0, { 532, 536 }, 0, "", "1-2 2-3", "Create segment" },
             { "five do, also backwards", 0, { 537, 532 }, 0, "changed", "1-2 2-3 5-5.05", "Create segment" },
             { "a new segment snaps", 120, { 540, 610 }, 0, "changed", "1-2 2-3 5-6", "Create segment" },
