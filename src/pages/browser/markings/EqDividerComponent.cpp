@@ -9,7 +9,7 @@ namespace
 using SubType = DrumAnalyzer::DrumSubType;
 
 constexpr int buttonRowHeight = 20, scaleHeight = 14, cubeWidth = 20, letterWidth = 26, rangeLabelWidth = 130, margin = 4;
-constexpr int shortestDrag = 3, dashLength = 4;
+constexpr int shortestDrag = 5, dashLength = 4;
 constexpr float numDecades = 3.0f, cornerSize = 4.0f, hiddenLineAlpha = 0.2f;
 constexpr int scaleMarksHz[] = { 50, 100, 200, 500, 1000, 2000, 5000, 10000 };
 constexpr juce::uint32 backgroundColour = 0xff111116, gridColour = 0xff2a2a35, textColour = 0xff9a9aaa;
