@@ -323,7 +323,10 @@ std::optional<double> AttackMap::findDownbeat (double bpm) const
     if (rises.empty() || ! (bpm > 0.0))
         return {};
 
-    if (const auto beatSeconds = getFittedBeatSeconds (bpm); firstHitSeconds > longestLeadInBeats * beatSeconds + hitSeconds)
+    const auto beatSeconds = getFittedBeatSeconds (bpm);
+    const auto isWholeBars = std::abs (std::remainder (span.getLength(), 240.0 / bpm)) <= cutToleranceSeconds;
+
+    if (isWholeBars || firstHitSeconds > longestLeadInBeats * beatSeconds + hitSeconds)
     {
         // A pick-up may be loud and off the beat, so here the start has the say that the first hit has otherwise.
         const auto hits = findStrongestWindow (fold (beatSeconds), 0, 1.0f + firstHitBonus);

@@ -26,8 +26,8 @@ public:
     /** The second of the first beat that the drums play, with the beats just before the hits. Empty for silence. */
     std::optional<double> findFirstBeat (double bpm) const;
 
-    /** That beat, unless the drums come in late and the recording was cut on a beat: then they may begin with
-        a pick-up, and the cut is the bar line. It may lie a little below 0.
+    /** That beat, unless the recording was cut on a beat and lasts whole bars, as a loop does, or the drums come in late:
+        then they may begin with a pick-up, and the cut is the bar line. It may lie a little below 0.
     */
     std::optional<double> findDownbeat (double bpm) const;
 
