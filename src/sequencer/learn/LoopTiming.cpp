@@ -16,12 +16,14 @@ std::optional<NamedTempo> findBpmInName (const juce::String& name)
                                             std::regex (R"(bpm\s*[-_]?\s*(\d+(?:\.\d+)?))", std::regex::icase) };
     const auto text = name.toStdString();
 
-    for (const auto& spelling : spellings)
-        if (std::smatch match; std::regex_search (text, match, spelling))
-            if (const auto bpm = juce::String (match.str (1)).getFloatValue(); isUsableBpm (bpm))
-                return NamedTempo { bpm, match.str() };
+    std::optional<NamedTempo> last;
 
-    return std::nullopt;
+    for (auto spelling = std::begin (spellings); spelling != std::end (spellings) && ! last; ++spelling)
+        for (std::sregex_iterator match (text.begin(), text.end(), *spelling), end; match != end; ++match)
+            if (const auto bpm = juce::String (match->str (1)).getFloatValue(); isUsableBpm (bpm))
+                last = NamedTempo { bpm, match->str() };
+
+    return last;
 }
 
 float findBpmOfLength (float seconds, float supposedBpm) noexcept

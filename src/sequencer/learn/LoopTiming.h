@@ -20,7 +20,9 @@ struct NamedTempo
     juce::String text; ///< The part of the name that says so.
 };
 
-/** The first number before "bpm" if it is usable, else the first one after it. It may have a fraction: "139.6bpm". */
+/** The last usable number before "bpm", else the last one after it: a loop that was cut at another speed has its song's
+    tempo before its own. It may have a fraction: "139.6bpm".
+*/
 std::optional<NamedTempo> findBpmInName (const juce::String& name);
 
 /** For a loop whose name states no tempo: the supposed one, unless the loop has no whole bars at it; then that of a loop

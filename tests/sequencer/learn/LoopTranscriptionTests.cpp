@@ -42,7 +42,8 @@ struct LoopTranscriptionTests : juce::UnitTest
         beginTest ("a name gives a tempo only where it states a usable one");
         for (const auto& [name, bpm] : { std::pair<const char*, double> { "Funk_96bpm", 96 }, { "loop 120 BPM", 120 }, { "BPM-140 break", 140 },
                                          { "beat_30bpm_bpm150", 150 }, { "kick_loop_42bpm_bpm 128", 128 }, { "4294967416bpm", 0 }, { "loop 120", 0 },
-                                         { "LOOP_002_4bar_139.6bpm", 139.6 }, { "slice_007_97.125bpm", 97.125 }, { "bpm 87.5", 87.5 }, { "Funk.02.120bpm", 120 } })
+                                         { "LOOP_002_4bar_139.6bpm", 139.6 }, { "slice_007_97.125bpm", 97.125 }, { "bpm 87.5", 87.5 }, { "Funk.02.120bpm", 120 },
+                                         { "Funk_90bpm_LOOP_001_4bar_99.0bpm", 99 } })
             expectEquals (timing::findBpmInName (name).value_or (timing::NamedTempo {}).bpm, (float) bpm, name);
 
         beginTest ("a loop keeps the supposed tempo where that gives whole bars, also three, else its length tells");
