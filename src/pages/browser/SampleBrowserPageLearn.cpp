@@ -5,6 +5,7 @@
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
 #include "sequencer/learn/PatternPreviewDialog.h"
+#include "sequencer/PatternRender.h"
 #include "sequencer/StepSequencerComponent.h"
 
 namespace kv5
@@ -35,9 +36,28 @@ struct SampleBrowserPage::AnalysedLoop
 
         MultiBandPatternExtractor::Config config;
         config.leadInWithSilence = true;
-        config.knownBPM = named ? named->bpm : timing::findBpmOfLength (loops::durationSeconds (loaded.buffer, loaded.sampleRate), sequencerBpm);
         config.shouldStop = shouldStop;
-        extraction = MultiBandPatternExtractor().extract (loaded.buffer, loaded.sampleRate, config);
+
+        const auto extract = [&]
+        {
+            config.knownBPM = named ? named->bpm : timing::findBpmOfLength (loops::durationSeconds (loaded.buffer, loaded.sampleRate), sequencerBpm);
+            extraction = MultiBandPatternExtractor().extract (loaded.buffer, loaded.sampleRate, config);
+        };
+
+        extract();
+
+        // The grid divides all of a loop, so what rings on behind its bars would stretch it. Without a name only a beat
+        // that "Drag Wave" has written is known to be at the sequencer's tempo.
+        if (const auto tail = timing::findTail (extraction.hits, extraction.duration, named ? named->bpm : sequencerBpm))
+        {
+            const auto numFrames = (int) std::lround (*tail * loaded.sampleRate);
+
+            if (named || std::abs (loaded.buffer.getNumSamples() - numFrames - patternTailFrames) <= 1)
+            {
+                loaded.buffer.setSize (loaded.buffer.getNumChannels(), numFrames, true);
+                extract();
+            }
+        }
 
         audioToPlay = std::make_shared<juce::AudioBuffer<float>> (loaded.buffer);
         audio = std::move (loaded);

@@ -34,6 +34,15 @@ float findBpmOfLength (float seconds, float supposedBpm) noexcept
     return isWhole || seconds < shortestLoopSeconds ? supposedBpm : (float) foldIntoDrumsOctave (240.0 / seconds);
 }
 
+std::optional<double> findTail (const Hits& hits, float seconds, float bpm) noexcept
+{
+    constexpr auto roundedTempo = 0.01f, shortfall = 0.1f; // of the last bar, which may be a rest
+    const auto bars = loops::exactBars (seconds, bpm), wholeBars = std::floor (bars);
+    const auto isWhole = std::abs (bars - std::round (bars)) <= roundedTempo * bars || bars - wholeBars >= 1.0f - shortfall;
+    const auto isHitBehind = hits.empty() || loops::exactBars (hits.back().time, bpm) >= wholeBars;
+    return isWhole || isHitBehind ? std::nullopt : std::optional (wholeBars * 240.0 / bpm);
+}
+
 Hits movedToAttacks (Hits hits, double sampleRate)
 {
     const auto halfFrameSeconds = sampleRate > 0.0 ? (float) (0.5 * MultiBandPatternExtractor::Config().fftSize / sampleRate) : 0.0f;

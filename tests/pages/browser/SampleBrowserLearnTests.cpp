@@ -107,6 +107,21 @@ struct SampleBrowserLearnTests : juce::UnitTest
         expectEquals (loops::drawRow (sequencer.getGrid()[0].steps), juce::String ("X.....X................."));
         expectEquals (loops::drawRow (sequencer.getGrid()[4].steps), juce::String (".......................X"));
 
+        beginTest ("the grid ends with the bars, not with the silence behind them");
+        auto ringing = DrumLoopGenerator (1).make (120.0, 4.0);
+        ringing.setSize (1, 5 * 44100, true, true);
+        expectEquals (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("Tail_120bpm.wav", ringing)).getTranscription().durationSeconds, 4.0f);
+        ringing.setSize (1, 59 * 4410, true, true); // a third bar that rests, cut a little short
+        expectEquals (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("Rest_120bpm.wav", ringing)).getTranscription().gridSize, 48);
+
+        beginTest ("a beat that was written as sound has the same bars and tempo again");
+        sequencer.assignChosenSample (0, kick);
+        auto rate = 0.0;
+        const auto rendered = f.addSample ("pattern_render.wav", *sequencer.renderPatternToAudio (rate, {}));
+        auto& relearned = open (f, "sample_browser.learn_pattern_from_audio", rendered);
+        expectEquals (relearned.getTranscription().gridSize, 32);
+        expectWithinAbsoluteError (relearned.getTranscription().durationSeconds, (float) sequencer.getGrid().getSeconds(), 0.001f);
+
         beginTest ("a store that can't be written, and files that hold no beat, are reported");
         auto& failing = open (f, "sample_browser.learn_pattern_from_audio", loop);
         store.getDatabaseFile().deleteFile();
