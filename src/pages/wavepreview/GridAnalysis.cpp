@@ -159,6 +159,14 @@ std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridIn
     const Bars bars (grid, selection);
     auto loops = bars.count <= longestLoopBars ? detectLoops (audio, grid, bars.getSpan (0, bars.count + 1)) : findLoopsOfSong (audio, grid, bars);
 
+    // A loop that is cut again stays as long as it is, though its hits come a little late.
+    if (loops.size() == 1 && loops.front().startTime - selection.getStart() <= earlyHitSeconds
+        && std::abs (loops.front().numBars * bars.seconds - selection.getLength()) <= AttackMap::cutToleranceSeconds)
+    {
+        loops.front().startTime = selection.getStart();
+        loops.front().endTime = selection.getEnd();
+    }
+
     numberBars (loops);
     return loops;
 }

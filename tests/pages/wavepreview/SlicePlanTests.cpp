@@ -260,15 +260,21 @@ struct SlicePlanTests : juce::UnitTest
         cutLate.setDownbeat (4 * 60.0 / 140.0 - AttackMap::cutToleranceSeconds); // the earliest grid there is, slid by a bar
         expectEquals (cutLate.getActivePoints()[0], 0.0);
 
-        beginTest ("a file of whole bars begins with its first beat, though the off-beats are louder");
+        beginTest ("a file of whole bars is one loop to the last frame, though the off-beats are louder and all hits a little late");
         juce::AudioBuffer<float> fourBars (1, 8 * 44100);
         fourBars.clear();
 
         for (int eighth = 0; eighth < 32; ++eighth)
             for (int i = 0; i < 2000; ++i)
-                fourBars.setSample (0, eighth * 11025 + i, (eighth % 2 == 0 ? 0.7f : 0.9f) * std::exp ((float) -i / 400.0f) * std::cos (0.1f * (float) i));
+                fourBars.setSample (0, eighth * 11025 + 220 + i, (eighth % 2 == 0 ? 0.7f : 0.9f) * std::exp ((float) -i / 400.0f) * std::cos (0.1f * (float) i));
 
-        expectEquals (describe (layGridAt (120.0f, PreviewAudio ({ fourBars, 44100.0 })).grid.loops), juce::String ("0.00-8.00:0+4"));
+        const PreviewAudio cutAgain ({ fourBars, 44100.0 });
+        auto grid = layGridAt (120.0f, cutAgain).grid;
+        const auto loops = grid.loops;
+        expect (loops.size() == 1 && loops.front().numBars == 4 && loops.front().startTime == 0.0 && loops.front().endTime == 8.0);
+
+        grid.downbeatTime = 0.1; // slid there by hand
+        expectEquals (findLoops (cutAgain, grid, { 0.0, 8.0 }).front().startTime, 0.1);
 
         beginTest ("a soft kick is the first hit, too");
         expectWithinAbsoluteError (layGridAt (140.0f, makeDrums (0.3, 0.0, true)).grid.downbeatTime, 0.3, 0.03);
