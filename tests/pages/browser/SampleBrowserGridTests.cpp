@@ -217,6 +217,13 @@ struct SampleBrowserGridTests : juce::UnitTest
         for (const auto& [file, song] : { std::pair ("kit_sample_1", "kit"), { "kit_LOOP_02_slice_1", "kit" }, { "_slice_1_sample_2", "" }, { "kit_loop_1", "" } })
             expectEquals (songBeforeEarliestMarker (juce::String ("/a_slice_b/") + file + ".wav"), juce::String (song));
 
+        beginTest ("what a slice is called tells whether it is a loop, whatever its song is called, also once it was numbered");
+        for (const auto* ending : { "", "_1" })
+        {
+            expect (isNamedAsLoop (juce::String ("/amen_LOOP_001_1bar_137.0bpm") + ending + ".wav"));
+            expect (! isNamedAsLoop (juce::String ("/loop_amen_sample_003") + ending + ".wav"));
+        }
+
         BrowserFixture f;
         auto& page = *f.page;
 
