@@ -2,44 +2,70 @@
 
 namespace kv5
 {
-
-/** Filters there and back, so that nothing comes late. The limit is a share of the rate. */
-static void removeAbove (double limit, std::vector<float>& samples)
+namespace
 {
-    const juce::ScopedNoDenormals noDenormals;
+    /** Each frame at 44.1 kHz lies at one of so many places between two frames of another whole rate. */
+    constexpr int numPlaces = 44100;
 
-    for (int direction = 0; direction < 2; ++direction)
+    constexpr int numLanes = 8; // summed side by side, as processors can
+
+    /** A low-pass that answers for such a place: a sinc that fades out to both sides. The cutoff is a share of half the source's rate. */
+    std::vector<float> makeKernel (int place, double cutoff, int length)
     {
-        for (auto* section : juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderButterworthMethod ((float) limit, 1.0, 8))
-        {
-            juce::dsp::IIR::Filter<float> filter (section);
+        std::vector<float> kernel;
 
-            for (auto& sample : samples)
-                sample = filter.processSample (sample);
+        for (int i = 0; i < length; ++i)
+        {
+            const auto distance = i + 1 - length / 2 - (double) place / numPlaces;
+            const auto angle = juce::MathConstants<double>::pi * cutoff * distance;
+            const auto sinc = angle == 0.0 ? 1.0 : std::sin (angle) / angle;
+            const auto window = std::pow (std::cos (juce::MathConstants<double>::pi * distance / length), 4.0);
+            kernel.push_back ((float) (cutoff * sinc * window));
         }
 
-        std::reverse (samples.begin(), samples.end());
+        return kernel;
     }
-}
 
-std::vector<float> convertRate (const float* samples, int numSamples, double speed)
+    float applyKernel (const std::vector<float>& kernel, const float* frames) noexcept
+    {
+        std::array<float, numLanes> sums {};
+
+        for (size_t i = 0; i < kernel.size(); i += numLanes)
+            for (size_t lane = 0; lane < numLanes; ++lane)
+                sums[lane] += kernel[i + lane] * frames[i + lane];
+
+        return std::accumulate (sums.begin(), sums.end(), 0.0f);
+    }
+} // namespace
+
+juce::AudioBuffer<float> convertRate (const juce::AudioBuffer<float>& source, double speed)
 {
-    using Interpolator = juce::Interpolators::WindowedSinc;
+    const auto cutoff = 0.97 / std::max (1.0, speed); // what the lower rate can't hold would come back as noise
+    const auto kernelLength = numLanes * (int) std::ceil (12.0 / cutoff);
+    std::vector<std::vector<float>> kernels (numPlaces); // made when they are first needed
 
-    // The interpolator answers late, so it first gets that much of the sound, and silence after its end.
-    const auto newNumSamples = (int) std::round (numSamples / speed);
-    const auto latency = (int) Interpolator::getBaseLatency();
-    std::vector<float> source ((size_t) (numSamples + 2 * latency)), converted ((size_t) std::max (newNumSamples, latency));
-    std::copy_n (samples, numSamples, source.begin());
+    const auto numFrames = source.getNumSamples();
+    std::vector<float> frames ((size_t) (numFrames + kernelLength)); // with silence before and after them
+    juce::AudioBuffer<float> converted (source.getNumChannels(), (int) std::round (numFrames / speed));
 
-    // What the new rate can't hold would come back as noise among the highs. Of 48 kHz that lies beyond hearing.
-    if (speed > 1.5)
-        removeAbove (0.45 / speed, source);
+    for (int channel = 0; channel < source.getNumChannels(); ++channel)
+    {
+        std::copy_n (source.getReadPointer (channel), numFrames, frames.begin() + kernelLength / 2 - 1);
+        auto* const target = converted.getWritePointer (channel);
 
-    Interpolator interpolator;
-    interpolator.process (1.0, source.data(), converted.data(), latency);
-    interpolator.process (speed, source.data() + latency, converted.data(), newNumSamples, numSamples + latency, 0);
-    converted.resize ((size_t) newNumSamples);
+        for (int i = 0; i < converted.getNumSamples(); ++i)
+        {
+            const auto position = std::llround (i * speed * numPlaces);
+            const auto place = (int) (position % numPlaces);
+            auto& kernel = kernels[(size_t) place];
+
+            if (kernel.empty())
+                kernel = makeKernel (place, cutoff, kernelLength);
+
+            target[i] = applyKernel (kernel, frames.data() + position / numPlaces);
+        }
+    }
+
     return converted;
 }
 

@@ -5,9 +5,9 @@
 namespace kv5
 {
 
-/** One channel at another rate; the speed is the old rate divided by the new one. Straight lines between the samples would
-    dull the highs and add noise to them; this takes some two seconds for a minute in stereo.
+/** All channels at another rate, with their highs and without noise; the speed is the old rate divided by the new one.
+    A song of five minutes takes a second or two.
 */
-std::vector<float> convertRate (const float* samples, int numSamples, double speed);
+juce::AudioBuffer<float> convertRate (const juce::AudioBuffer<float>& source, double speed);
 
 } // namespace kv5

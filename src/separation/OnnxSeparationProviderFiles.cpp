@@ -26,7 +26,7 @@ bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file,
                                                  std::vector<float>& right,
                                                  juce::String& error)
 {
-    const auto audio = readWholeFile (file);
+    auto audio = readWholeFile (file);
 
     if (! audio)
     {
@@ -34,36 +34,34 @@ bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file,
         return false;
     }
 
-    const auto numChannels = audio->buffer.getNumChannels();
     const auto numSamples = audio->buffer.getNumSamples();
-    const auto* leftSource = audio->buffer.getReadPointer (0);
-    const auto* rightSource = audio->buffer.getReadPointer (juce::jmin (1, numChannels - 1));
     const juce::String rate (audio->sampleRate);
-
-    juce::Logger::writeToLog ("[ONNX] [load] " + file.getFileName() + " sr=" + rate + " ch=" + juce::String (numChannels)
+    juce::Logger::writeToLog ("[ONNX] [load] " + file.getFileName() + " sr=" + rate + " ch=" + juce::String (audio->buffer.getNumChannels())
                               + " len=" + juce::String (numSamples));
 
-    // Rates are sometimes stored with a rounding error.
-    const auto hasStemRate = std::abs (audio->sampleRate - stemSampleRate) <= 0.5;
-    const auto newNumSamples = hasStemRate ? numSamples : std::round (numSamples * stemSampleRate / audio->sampleRate);
-
-    if (newNumSamples > maxSamples)
+    if (std::abs (audio->sampleRate - stemSampleRate) > 0.5) // rates are sometimes stored with a rounding error
     {
-        error = "Input audio is too long";
-        return false;
+        const auto speed = audio->sampleRate / stemSampleRate;
+
+        if (numSamples / speed > maxSamples)
+        {
+            error = "Input audio is too long";
+            return false;
+        }
+
+        audio->buffer = convertRate (audio->buffer, speed);
+        juce::Logger::writeToLog ("[ONNX] [load] resampled " + rate + " -> 44100 (" + juce::String (numSamples) + " -> "
+                                  + juce::String (audio->buffer.getNumSamples()) + " samples)");
     }
 
-    if (hasStemRate)
+    const auto copyChannel = [&buffer = audio->buffer] (int channel, std::vector<float>& samples)
     {
-        left.assign (leftSource, leftSource + numSamples);
-        right.assign (rightSource, rightSource + numSamples);
-        return true;
-    }
+        const auto* source = buffer.getReadPointer (std::min (channel, buffer.getNumChannels() - 1));
+        samples.assign (source, source + buffer.getNumSamples());
+    };
 
-    left = convertRate (leftSource, numSamples, audio->sampleRate / stemSampleRate);
-    right = convertRate (rightSource, numSamples, audio->sampleRate / stemSampleRate);
-    juce::Logger::writeToLog ("[ONNX] [load] resampled " + rate + " -> 44100 (" + juce::String (numSamples) + " -> "
-                              + juce::String (left.size()) + " samples)");
+    copyChannel (0, left);
+    copyChannel (1, right);
     return true;
 }
 

@@ -13,20 +13,6 @@ namespace
     constexpr int numChannels = 2;
     constexpr float peakOfLoudMix = 0.95f;
 
-    juce::AudioBuffer<float> atSpeed (const juce::AudioBuffer<float>& sample, double speed)
-    {
-        juce::AudioBuffer<float> converted;
-
-        for (int channel = 0; channel < numChannels; ++channel)
-        {
-            const auto samples = convertRate (sample.getReadPointer (channel), sample.getNumSamples(), speed);
-            converted.setSize (numChannels, (int) samples.size(), true);
-            converted.copyFrom (channel, 0, samples.data(), (int) samples.size());
-        }
-
-        return converted;
-    }
-
     /** In stereo at the render's rate, and no longer than can be heard: a whole song may lie on a row. Empty, with a line in the log, when
         the row has nothing to play.
     */
@@ -58,7 +44,7 @@ namespace
         silenceNonFiniteSamples (sample);
 
         logRow (row.file.getFileName() + " (" + juce::String (reader->lengthInSamples) + " samples, " + juce::String (numHits) + " hits)");
-        return speed == 1.0 ? sample : atSpeed (sample, speed);
+        return speed == 1.0 ? sample : convertRate (sample, speed);
     }
 
     void addHits (juce::AudioBuffer<float>& mix, const juce::AudioBuffer<float>& sample, const SequencerRow& row, double framesPerStep, double swing)

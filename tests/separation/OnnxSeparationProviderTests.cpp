@@ -53,8 +53,8 @@ struct OnnxSeparationProviderTests : juce::UnitTest
 
                 const auto sign = numChannels == 1 ? 1.0f : -1.0f;
                 expectWithinAbsoluteError (left.front(), ramps.getSample (0, 0), 0.001f);
-                expectWithinAbsoluteError (left[left.size() / 2], 0.5f, 0.01f);
-                expectWithinAbsoluteError (right[right.size() / 2], sign * 0.5f, 0.01f);
+                expectWithinAbsoluteError (left[left.size() / 2], 0.5f, 0.001f);
+                expectWithinAbsoluteError (right[right.size() / 2], sign * 0.5f, 0.001f);
                 expectWithinAbsoluteError (right[right.size() - 4], sign, 0.1f); // a song that breaks off rings there
             }
         }
@@ -77,7 +77,7 @@ struct OnnxSeparationProviderTests : juce::UnitTest
             for (int i = 1000; i < 8000; ++i)
                 largestError = std::max (largestError, std::abs (left[(size_t) i] - level * toneAt (44100.0, i)));
 
-            expectLessThan (largestError, 0.01);
+            expectLessThan (largestError, 0.0001);
         }
 
         beginTest ("a broken sample doesn't silence the stems, and a second run needs no new model");

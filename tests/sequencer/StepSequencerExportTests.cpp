@@ -140,7 +140,7 @@ struct StepSequencerExportTests : juce::UnitTest
         const auto heard = renderPattern (grid, {});
 
         for (const auto& [frame, level] : { std::pair (4400, 0.2f), std::pair (4420, 0.0f), std::pair (11020, 0.0f), std::pair (11100, 0.08f) })
-            expectWithinAbsoluteError (heard.getSample (1, frame), level, 0.003f);
+            expectWithinAbsoluteError (heard.getSample (1, frame), level, 0.001f);
 
         beginTest ("every edit that changes what is heard reaches the player");
         const std::function<void()> edits[] = { [&] { editor.setSteps (32); }, [&] { editor.setBars (2); }, [&] { editor.removeRow (0); },
