@@ -61,13 +61,13 @@ namespace
         }
     }
 
-    /** As much of the trimmed audio as passes in maxFrames at the slot's speed, then reversed and scaled. */
-    std::shared_ptr<Buffer> renderUnpitched (const SlotRender& render, int maxFrames)
+    /** As much of the trimmed audio as passes in maxFrames at a speed, then reversed and scaled. */
+    std::shared_ptr<Buffer> renderAtSpeed (const SlotRender& render, double speed, int maxFrames)
     {
         const auto& slot = render.slot;
-        const auto numFrames = std::clamp (wholeFrames (render.trimmedFrames.getLength() / speedOf (slot)), 1, maxFrames);
+        const auto numFrames = std::clamp (wholeFrames (render.trimmedFrames.getLength() / speed), 1, maxFrames);
         auto sound = std::make_shared<Buffer> (render.audio->getNumChannels(), numFrames);
-        resample (*sound, { 0, numFrames }, *render.audio, render.trimmedFrames, speedOf (slot));
+        resample (*sound, { 0, numFrames }, *render.audio, render.trimmedFrames, speed);
 
         if (slot.reverse)
             sound->reverse (0, numFrames);
@@ -117,7 +117,7 @@ std::shared_ptr<Buffer> SlotRender::renderCells (double cellFrames, int fadeFram
     if (numFrames < 1)
         return nullptr;
 
-    const auto sound = renderUnpitched (*this, numFrames);
+    const auto sound = renderAtSpeed (*this, speedOf (slot), numFrames);
     const auto length = sound->getNumSamples();
     const auto silentHead = slot.reverse ? numFrames - length : 0;
 
@@ -140,12 +140,8 @@ void SlotRender::addWholeSegment (Buffer& mix, int position) const
 
 std::shared_ptr<Buffer> SlotRender::renderForAudition() const
 {
-    const auto sound = renderUnpitched (*this, std::numeric_limits<int>::max());
-    const auto ratio = std::max (0.125, pitchRatioOf (slot)); // the menu lowers the pitch without end
-    const auto length = sound->getNumSamples(), numFrames = std::max (1, wholeFrames (length / ratio));
-    auto pitched = std::make_shared<Buffer> (sound->getNumChannels(), numFrames);
-    resample (*pitched, { 0, numFrames }, *sound, { 0, length }, ratio);
-    return pitched;
+    const auto pitchRatio = std::max (0.125, pitchRatioOf (slot)); // the menu lowers the pitch without end
+    return renderAtSpeed (*this, speedOf (slot) * pitchRatio, std::numeric_limits<int>::max());
 }
 
 } // namespace kv5::smode

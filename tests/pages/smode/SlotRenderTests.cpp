@@ -41,7 +41,7 @@ struct SlotRenderTests : juce::UnitTest
             { [] (auto& s) { s.cellSpan = 2, s.speed = 2.0f; }, "2 4 0 0 0 0 0 0", "2 4" },
             { [] (auto& s) { s.speed = 0.5f; }, "2 2.5 3 3.5", "2 2.5 3 3.5 4 4.5 5 5" },
             { [] (auto& s) { s.segmentIndex = 1, s.reverse = true, s.velocity = 0.5f; }, "0 0 4.5 4", "4.5 4" },
-            { [] (auto& s) { s.pitch = 12.0f, s.reverse = true; }, "5 3 0 0", "5 3" },
+            { [] (auto& s) { s.pitch = 12.0f, s.reverse = true; }, "5 3 0 0", "4 2" },
             { [] (auto& s) { s.pitch = -12.0f; }, "2 2.5 3 3.5", "2 2.5 3 3.5 4 4.5 5 5" }
         };
 
