@@ -39,16 +39,16 @@ bool OnnxSeparationProvider::loadAudio441Stereo (const juce::File& file,
     juce::Logger::writeToLog ("[ONNX] [load] " + file.getFileName() + " sr=" + rate + " ch=" + juce::String (audio->buffer.getNumChannels())
                               + " len=" + juce::String (numSamples));
 
+    const auto speed = audio->sampleRate / stemSampleRate;
+
+    if (numSamples / speed > maxSamples)
+    {
+        error = "Input audio is too long";
+        return false;
+    }
+
     if (std::abs (audio->sampleRate - stemSampleRate) > 0.5) // rates are sometimes stored with a rounding error
     {
-        const auto speed = audio->sampleRate / stemSampleRate;
-
-        if (numSamples / speed > maxSamples)
-        {
-            error = "Input audio is too long";
-            return false;
-        }
-
         audio->buffer = convertRate (audio->buffer, speed);
         juce::Logger::writeToLog ("[ONNX] [load] resampled " + rate + " -> 44100 (" + juce::String (numSamples) + " -> "
                                   + juce::String (audio->buffer.getNumSamples()) + " samples)");
