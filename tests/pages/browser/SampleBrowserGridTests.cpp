@@ -218,7 +218,7 @@ struct SampleBrowserGridTests : juce::UnitTest
             expectEquals (songBeforeEarliestMarker (juce::String ("/a_slice_b/") + file + ".wav"), juce::String (song));
 
         beginTest ("what a slice is called tells whether it is a loop, whatever its song is called, also once it was numbered");
-        for (const auto* ending : { "", "_1" })
+        for (const auto* ending : { "", "_1", "_1_2" })
         {
             expect (isNamedAsLoop (juce::String ("/amen_LOOP_001_1bar_137.0bpm") + ending + ".wav"));
             expect (! isNamedAsLoop (juce::String ("/loop_amen_sample_003") + ending + ".wav"));

@@ -77,7 +77,7 @@ juce::String songBeforeEarliestMarker (const juce::File& sample)
 
 bool isNamedAsLoop (const juce::File& sample)
 {
-    static const std::regex slicedEnding (R"(_(?:(LOOP)_\d{3,}_\d+bar|(?:sample|slice)_\d{3,})(?:_[\d.]+bpm)?(?:_\d+)?\.wav$)");
+    static const std::regex slicedEnding (R"(_(?:(LOOP)_\d{3,}_\d+bar|(?:sample|slice)_\d{3,})(?:_[\d.]+bpm)?(?:_\d+)*\.wav$)");
     const auto name = sample.getFileName();
 
     if (! name.containsIgnoreCase ("LOOP_"))

@@ -25,8 +25,8 @@ void sortByPath (juce::Array<juce::File>& files);
 juce::String songBeforeEarliestMarker (const juce::File& sample);
 
 /** True for a name that begins with "LOOP_" in any case. Where a song's name stands before one that slicing has
-    given, the latter decides: "amen_LOOP_001_4bar.wav" is a loop, "loop_amen_sample_003.wav" is none. Nor is the
-    "loop_amen_sample_003_1.wav" that it becomes in a folder that has one.
+    given, the latter decides: "amen_LOOP_001_4bar.wav" is a loop, "loop_amen_sample_003.wav" is none. The numbers
+    that copies get behind their names don't matter.
 */
 bool isNamedAsLoop (const juce::File& sample);
 
