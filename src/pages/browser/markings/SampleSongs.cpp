@@ -75,20 +75,13 @@ void SampleSongs::forget()
 //==============================================================================
 juce::String SampleSongs::getSongOf (const juce::File& sample) const
 {
-    if (! batchMode_)
-        return songBeforeEarliestMarker (sample);
-
-    const auto* song = findInBatch (sample);
-    return song != nullptr ? *song : juce::String();
+    const auto isForeign = batchMode_ && songByFilePath_.count (sample.getFullPathName()) == 0;
+    return isForeign ? juce::String() : findSong (sample);
 }
 
 bool SampleSongs::isShown (const juce::File& sample) const
 {
-    if (shownSong_.isEmpty())
-        return true;
-
-    const auto* recorded = findInBatch (sample);
-    return shownSong_ == (recorded != nullptr ? *recorded : songBeforeEarliestMarker (sample));
+    return shownSong_.isEmpty() || shownSong_ == findSong (sample);
 }
 
 std::unordered_map<juce::String, int> SampleSongs::countSamples (const juce::Array<juce::File>& samples) const
@@ -96,18 +89,15 @@ std::unordered_map<juce::String, int> SampleSongs::countSamples (const juce::Arr
     std::unordered_map<juce::String, int> counts;
 
     for (const auto& sample : samples)
-    {
-        const auto* recorded = findInBatch (sample);
-        ++counts[recorded != nullptr ? *recorded : songBeforeEarliestMarker (sample)];
-    }
+        ++counts[findSong (sample)];
 
     return counts;
 }
 
-const juce::String* SampleSongs::findInBatch (const juce::File& sample) const
+juce::String SampleSongs::findSong (const juce::File& sample) const
 {
     const auto song = songByFilePath_.find (sample.getFullPathName());
-    return song != songByFilePath_.end() ? &song->second : nullptr;
+    return song != songByFilePath_.end() ? song->second : songBeforeEarliestMarker (sample);
 }
 
 } // namespace kv5

@@ -35,8 +35,8 @@ public:
     void follow (const MovedFiles& moves) { moveEntries (songByFilePath_, moves); }
 
 private:
-    /** As the batch has said it, else null. */
-    const juce::String* findInBatch (const juce::File& sample) const;
+    /** As the batch has said it, else as the sample's name tells. */
+    juce::String findSong (const juce::File& sample) const;
 
     std::map<juce::String, int> songIndexByName_;
     int nextSongIndex_ = 0;
