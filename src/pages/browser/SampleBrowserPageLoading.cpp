@@ -105,7 +105,7 @@ void SampleBrowserPage::forgetPredecessorsOf (const std::vector<juce::File>& sam
     loadClassifications(); // another running program may have marked the deleted ones
 
     for (const auto& sample : samples)
-        markings_.setManualCategory (sample.getFullPathName(), DrumCategory::Other, {});
+        markings_.forgetPredecessorOf (sample.getFullPathName());
 
     saveClassifications();
 }

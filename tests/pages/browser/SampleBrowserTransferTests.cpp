@@ -141,12 +141,13 @@ struct SampleBrowserTransferTests : juce::UnitTest
         };
 
         beginTest ("an export copies what the tiles show, under numbers, and takes over nothing from deleted files of their names");
+        page.markings_.rememberAnalysis (place + "/Sample_02.wav", {});
         page.markings_.setManualCategory (place + "/Sample_02.wav", DrumCategory::Tom, juce::Colours::yellow);
         page.selectAllSamples();
         f.click (page.exportSelectedButton_);
         expectText (exportTo (out.get()).text, "Successfully exported all 3 samples to:\n" + place);
         expectText (describeFiles (out.get()), "Sample_01.wav=edit Sample_02.wav=b Sample_03.wav=c");
-        expect (! page.markings_.isManual (place + "/Sample_02.wav"));
+        expect (! page.markings_.isManual (place + "/Sample_02.wav") && page.markings_.findAnalysis (place + "/Sample_02.wav") == nullptr);
 
         beginTest ("a kit gets a new folder inside the chosen one, the markings of its samples and a place in the library");
         const std::pair<const char*, const char*> names[] = { { " a/b:c ", "a_b_c" }, { "  ", "My Kit" }, { "My Kit", "My Kit_1" }, { "..", "__" } };

@@ -136,10 +136,19 @@ void SampleMarkings::forgetAnalysesOfOtherJobs (const juce::File& jobFolder)
     }
 }
 
+void SampleMarkings::forgetPredecessorOf (const juce::String& path)
+{
+    manualCategoryOverridesByPath_.erase (path);
+    analysisCache_.erase (path);
+    eqWaveColorsByPath_.erase (path);
+    mlResultsByPath_.erase (path);
+    analysesUnsaved_ = true;
+}
+
 void SampleMarkings::copyMarkings (const juce::File& source, const juce::File& copy)
 {
     const auto &from = source.getFullPathName(), &to = copy.getFullPathName();
-    setManualCategory (to, DrumCategory::Other, {}); // what is there was left by a file that is gone
+    forgetPredecessorOf (to);
 
     if (const auto* manual = find (manualCategoryOverridesByPath_, from))
         setManualCategory (to, manual->category, manual->colour);

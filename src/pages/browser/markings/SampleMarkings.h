@@ -70,6 +70,9 @@ public:
     /** Whether analyses have changed since they were last stored. Returns what it was. */
     bool setAnalysesUnsaved (bool areUnsaved) noexcept { return std::exchange (analysesUnsaved_, areUnsaved); }
 
+    /** For a new sample: what is there was left by a file that is gone. */
+    void forgetPredecessorOf (const juce::String& path);
+
     /** Gives a copy the manual category and the colour of its source. */
     void copyMarkings (const juce::File& source, const juce::File& copy);
     void follow (const MovedFiles& moves);
