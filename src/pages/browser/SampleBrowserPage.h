@@ -470,6 +470,9 @@ protected:
 
     /** The one way to move samples: what is known of them has followed, and is saved, when onMoved is called. */
     void moveInBackground (std::function<TransferReport()> move, TransferQueue::Handler onMoved);
+
+    /** For copies into that folder. What deleted files of their names had been given is forgotten when onCopied is called. */
+    void copyInBackground (const juce::File& folder, std::function<TransferReport()> copy, TransferQueue::Handler onCopied);
     std::vector<juce::File> getFilesAt (const std::vector<int>& indices) const;
     std::vector<juce::File> getSelectedFiles() const;
     void askWhereToMove (const juce::String& title, const std::vector<juce::File>& samples);

@@ -56,18 +56,12 @@ void SampleBrowserPage::exportSelectedSamples (const juce::File& folder, const j
 
     logExport ("Starting export of " + juce::String (sources.size()) + " samples to: " + folder.getFullPathName());
 
-    fileWorker_.add ([this, sources, folder, prefix] (const Worker::Job& job)
-                     {
-                         const auto report = copyAsNumberedSeries (sources, folder, prefix);
-                         logExport ("Export completed: " + juce::String (report.getNumArrived()) + "/" + juce::String (sources.size()) + " samples");
-
-                         job.post ([this, report, folder]
-                                   {
-                                       forgetPredecessorsOf (report.getNewFiles());
-                                       folderListings_.forgetListingsOf ({ folder });
-                                       showMessage (iconFor (report), "Export Complete", describeExport (report, folder));
-                                   });
-                     });
+    copyInBackground (folder, [sources, folder, prefix] { return copyAsNumberedSeries (sources, folder, prefix); },
+                      [this, numSources = sources.size(), folder] (const TransferReport& report)
+                      {
+                          logExport ("Export completed: " + juce::String (report.getNumArrived()) + "/" + juce::String (numSources) + " samples");
+                          showMessage (iconFor (report), "Export Complete", describeExport (report, folder));
+                      });
 }
 
 //==============================================================================

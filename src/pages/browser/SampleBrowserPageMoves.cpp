@@ -61,6 +61,17 @@ void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, 
     transfers_.transferInBackground (std::move (move), follow, std::move (onMoved));
 }
 
+void SampleBrowserPage::copyInBackground (const juce::File& folder, std::function<TransferReport()> copy, TransferQueue::Handler onCopied)
+{
+    const auto record = [this, folder] (const TransferReport& report)
+    {
+        forgetPredecessorsOf (report.getNewFiles());
+        folderListings_.forgetListingsOf ({ folder });
+    };
+
+    transfers_.transferInBackground (std::move (copy), record, std::move (onCopied));
+}
+
 //==============================================================================
 std::vector<juce::File> SampleBrowserPage::getFilesAt (const std::vector<int>& indices) const
 {
@@ -151,22 +162,12 @@ void SampleBrowserPage::handleFilesDroppedOnFolder (const juce::StringArray& pat
     for (const auto& path : paths)
         sources.push_back (juce::File::isAbsolutePath (path) ? juce::File (path) : juce::File());
 
-    if (move)
-    {
-        moveInBackground ([sources, target] { return moveIntoFolder (sources, target); },
-                          [this, target] (const TransferReport& report) { showDropResult (report, target, true); });
-        return;
-    }
+    const auto show = [this, target, move] (const TransferReport& report) { showDropResult (report, target, move); };
 
-    fileWorker_.add ([this, sources, target] (const Worker::Job& job)
-                     {
-                         job.post ([this, target, report = copyIntoFolder (sources, target)]
-                                   {
-                                       forgetPredecessorsOf (report.getNewFiles());
-                                       folderListings_.forgetListingsChangedBy (report);
-                                       showDropResult (report, target, false);
-                                   });
-                     });
+    if (move)
+        moveInBackground ([sources, target] { return moveIntoFolder (sources, target); }, show);
+    else
+        copyInBackground (target, [sources, target] { return copyIntoFolder (sources, target); }, show);
 }
 
 void SampleBrowserPage::showDropResult (const TransferReport& report, const juce::File& target, bool moved)

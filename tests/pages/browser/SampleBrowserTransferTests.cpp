@@ -183,13 +183,16 @@ struct SampleBrowserTransferTests : juce::UnitTest
         f.finishWork();
         expect (page.messages.empty() && ! out.getChildFile ("None").exists());
 
-        beginTest ("a page that goes during the export still gives the kit its markings and its place");
+        beginTest ("a page that goes during the export still gives the kit its markings and its place, and other copies no old ones");
         page.applyClassificationOverride (0, DrumCategory::Tom, false);
+        page.markings_.setManualCategory (place + "/New_01.wav", DrumCategory::Tom, juce::Colours::yellow);
         page.selectAllSamples();
+        page.exportSelectedSamples (out.get(), "New_");
         page.exportSelectionToLibrary ("Last", out.get());
         f.reopen();
         expect (f.page->libraryFolders_.back() == out.getChildFile ("Last"));
         expect (f.page->markings_.shownCategoryOf (out.getChildFile ("Last/c.wav").getFullPathName()) == DrumCategory::Tom);
+        expect (out.getChildFile ("New_01.wav").exists() && ! f.page->markings_.isManual (place + "/New_01.wav"));
     }
 };
 
