@@ -171,7 +171,8 @@ private:
         const auto folder = childNamed (root, plan.folderName);
 
         // Kits have the same names for different sounds, and the names are replaced by numbers anyway.
-        const auto target = nextFreeFile (folder, plan.source.getFileNameWithoutExtension(), plan.source.getFileExtension());
+        const auto number = ++numByName[childNamed (folder, plan.source.getFileName())];
+        const auto target = nextFreeFile (folder, plan.source.getFileNameWithoutExtension(), plan.source.getFileExtension(), number);
         const auto route = plan.source.getFullPathName() + " -> " + target.getFullPathName();
 
         if (const auto made = folder.createDirectory(); made.failed())
@@ -244,6 +245,7 @@ private:
     JobProgress& progress;
     std::set<juce::File> entered;
     std::vector<PlannedMove> plans;
+    std::map<juce::File, int> numByName; ///< Trying all numbers anew would take long where hundreds of kits share a name.
     TransferReport report;
 };
 } // namespace
