@@ -94,9 +94,22 @@ struct EffectSoundTests : juce::UnitTest
         expectEquals (panned.getSample (0, 50), 1.0f);
         expectEquals (panned.getSample (1, 50), 0.75f);
 
-        beginTest ("a gate stays open within the waves of a bass");
-        const auto bass = generate (2, 22050, [] (int i) { return 0.5f * std::cos (0.007f * (float) i); });
-        expectLessThan (distance (run ("noise_gate", {}, bass), bass), 1.0e-6f);
+        beginTest ("a gate stays open within the waves of a bass, and closes once as it fades");
+        const auto bass = generate (1, 44100, [] (int i) { return std::exp (-0.00005f * (float) i) * std::cos (0.007f * (float) i); });
+        const auto gated = run ("noise_gate", {}, bass);
+        auto gain = 1.0f, largestRise = 0.0f;
+
+        for (int i = 0; i < bass.getNumSamples(); ++i)
+        {
+            if (std::abs (bass.getSample (0, i)) > 0.01f)
+            {
+                const auto gainBefore = std::exchange (gain, gated.getSample (0, i) / bass.getSample (0, i));
+                largestRise = std::max (largestRise, gain - gainBefore);
+            }
+        }
+
+        expectLessThan (largestRise, 1.0e-5f);
+        expectWithinAbsoluteError (gain, 0.5f, 0.01f);
 
         beginTest ("the added noise follows the signal");
         const auto burst = generate (1, 20000, [] (int i) { return i < 1000 ? 0.5f : 0.0f; });

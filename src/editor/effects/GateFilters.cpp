@@ -15,18 +15,19 @@ NoiseGateProcessor::NoiseGateProcessor()
 
 void NoiseGateProcessor::render (juce::AudioBuffer<float>& buffer)
 {
-    // The level outlasts the waves of a bass: a gate that closed within each of them would distort.
+    // The level outlasts the waves of a bass, and a fading one has to fall somewhat below the threshold: a gate that closed
+    // within each wave would distort.
     constexpr double levelSeconds = 0.05, closingSeconds = 0.02;
     const auto levelFall = (float) std::exp (-1.0 / (levelSeconds * getSampleRate()));
     const auto closing = (float) std::exp (-1.0 / (closingSeconds * getSampleRate()));
 
-    const auto opensAt = get (threshold);
+    const auto opensAt = get (threshold), closesAt = 0.7f * opensAt;
     const auto closedGain = std::max (1.5f - 0.5f * get (reduction), get (preservation));
 
     for (int i = 0; i < buffer.getNumSamples(); ++i)
     {
         level = std::max (level * levelFall, buffer.getMagnitude (i, 1));
-        openness = level < opensAt ? openness * closing : 1.0f;
+        openness = level >= (openness < 1.0f ? opensAt : closesAt) ? 1.0f : openness * closing;
         buffer.applyGain (i, 1, blend (closedGain, 1.0f, openness));
     }
 }
