@@ -5,7 +5,6 @@
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
 #include "sequencer/learn/PatternPreviewDialog.h"
-#include "sequencer/PatternRender.h"
 #include "sequencer/StepSequencerComponent.h"
 
 namespace kv5
@@ -46,17 +45,11 @@ struct SampleBrowserPage::AnalysedLoop
 
         extract();
 
-        // The grid divides all of a loop, so what rings on behind its bars would stretch it. Without a name only a beat
-        // that "Drag Wave" has written is known to be at the sequencer's tempo.
-        if (const auto tail = timing::findTail (extraction.hits, extraction.duration, named ? named->bpm : sequencerBpm))
+        // The grid divides all of a loop, so what rings on behind its bars would stretch it.
+        if (const auto tail = timing::findTail (extraction, loaded.sampleRate, named ? named->bpm : sequencerBpm))
         {
-            const auto numFrames = (int) std::lround (*tail * loaded.sampleRate);
-
-            if (named || std::abs (loaded.buffer.getNumSamples() - numFrames - patternTailFrames) <= 1)
-            {
-                loaded.buffer.setSize (loaded.buffer.getNumChannels(), numFrames, true);
-                extract();
-            }
+            loaded.buffer.setSize (loaded.buffer.getNumChannels(), (int) std::lround (*tail * loaded.sampleRate), true);
+            extract();
         }
 
         audioToPlay = std::make_shared<juce::AudioBuffer<float>> (loaded.buffer);

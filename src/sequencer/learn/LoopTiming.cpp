@@ -34,13 +34,20 @@ float findBpmOfLength (float seconds, float supposedBpm) noexcept
     return isWhole || seconds < shortestLoopSeconds ? supposedBpm : (float) foldIntoDrumsOctave (240.0 / seconds);
 }
 
-std::optional<double> findTail (const Hits& hits, float seconds, float bpm) noexcept
+std::optional<double> findTail (const MultiBandPatternExtractor::ExtractionResult& extraction, double sampleRate, float supposedBpm)
 {
     constexpr auto roundedTempo = 0.01f, shortfall = 0.1f; // of the last bar, which may be a rest
-    const auto bars = loops::exactBars (seconds, bpm), wholeBars = std::floor (bars);
+    const auto& hits = extraction.hits;
+    const auto bars = loops::exactBars (extraction.duration, supposedBpm), wholeBars = std::floor (bars);
     const auto isWhole = std::abs (bars - std::round (bars)) <= roundedTempo * bars || bars - wholeBars >= 1.0f - shortfall;
-    const auto isHitBehind = hits.empty() || loops::exactBars (hits.back().time, bpm) >= wholeBars;
-    return isWhole || isHitBehind ? std::nullopt : std::optional (wholeBars * 240.0 / bpm);
+
+    if (isWhole || hits.empty() || loops::exactBars (hits.back().time, supposedBpm) >= wholeBars)
+        return std::nullopt;
+
+    const auto attacks = movedToAttacks (hits, sampleRate);
+    const auto extractedBpm = 240.0f * (float) extraction.numBars / extraction.duration;
+    const auto fits = Alignment::of (attacks, supposedBpm).binary > Alignment::of (attacks, extractedBpm).binary;
+    return fits ? std::optional (wholeBars * 240.0 / supposedBpm) : std::nullopt;
 }
 
 Hits movedToAttacks (Hits hits, double sampleRate)

@@ -30,8 +30,10 @@ std::optional<NamedTempo> findBpmInName (const juce::String& name);
 */
 float findBpmOfLength (float seconds, float supposedBpm) noexcept;
 
-/** The second at which the last whole bar of a loop ends, if anything follows, but no hit: its tail. */
-std::optional<double> findTail (const Hits& hits, float seconds, float bpm) noexcept;
+/** The second at which the last whole bar of a loop ends, if its tail follows: sound without a hit. The tempo may be another
+    than the loop's: then its hits fit the extracted grid better, which divides all of it, and there is no tail.
+*/
+std::optional<double> findTail (const MultiBandPatternExtractor::ExtractionResult& extraction, double sampleRate, float supposedBpm);
 
 /** The extractor gives a hit the time at which its frame begins; the attack lies in the middle of that frame. */
 Hits movedToAttacks (Hits hits, double sampleRate);

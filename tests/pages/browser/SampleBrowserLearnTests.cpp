@@ -114,6 +114,10 @@ struct SampleBrowserLearnTests : juce::UnitTest
         ringing.setSize (1, 59 * 4410, true, true); // a third bar that rests, cut a little short
         expectEquals (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("Rest_120bpm.wav", ringing)).getTranscription().gridSize, 48);
 
+        beginTest ("a loop that is a little slower than its name says loses nothing");
+        const auto slower = DrumLoopGenerator (1).make (117.0, 480.0 / 117.0);
+        expectWithinAbsoluteError (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("Slower_120bpm.wav", slower)).getTranscription().durationSeconds, 4.103f, 0.001f);
+
         beginTest ("a beat that was written as sound has the same bars and tempo again");
         sequencer.assignChosenSample (0, kick);
         auto rate = 0.0;
