@@ -4,7 +4,7 @@
 
 /** The drums of a song, bar by bar, mono at signals::sampleRate.
 
-    In the form 'x' is a groove, 'q' the same, as soft as what a separation leaves, '-' a rest and 'p' a pick-up of three eighths.
+    In the form 'x' is a groove, 's' the same softly, 'q' very quietly, '-' a rest and 'p' a pick-up of three eighths.
     'u' is hats under two booms in four bars, which fall on other beats in every phrase.
 */
 struct DrumStem
@@ -41,11 +41,11 @@ struct DrumStem
             };
 
             const auto kind = form[eighth / 8];
-            const auto level = kind == 'q' ? 0.08f : 1.0f;
+            const auto level = kind == 'q' ? 0.02f : kind == 's' ? 0.08f : 1.0f;
             const auto phrase = eighth / 32, beatInPhrase = eighth / 2 % 16;
             const auto isBeat = eighth % 2 == 0;
 
-            if (kind == 'x' || kind == 'q')
+            if (kind == 'x' || kind == 's' || kind == 'q')
                 play (! isBeat ? hat : beatInPhrase % 2 == 0 ? kick : snare, level * (isBeat ? 0.8f : 0.6f));
             else if (kind == 'p' && eighth % 8 >= 5)
                 play (snare, 0.9f);

@@ -17,8 +17,7 @@ constexpr double drummersReach = 0.03; // the share of its tempo by which a song
 constexpr int phraseBars = 4; // what the loop detector compares
 constexpr int longestLoopBars = 2 * phraseBars;
 
-constexpr float silentShare = 0.03f;     // of the selection's peak
-constexpr float quietShare = 0.1f;       // what a separation may leave of other instruments, bar after bar
+constexpr float silentShare = 0.03f;    // of the selection's peak
 constexpr double earlyHitSeconds = 0.03; // a hit that comes this little before a bar belongs to it
 
 /** The whole bars of a selection. */
@@ -72,18 +71,12 @@ std::vector<LoopBoundary> detectLoops (const PreviewAudio& audio, const BeatGrid
 /** The runs of bars in which the drums play. The rests behind one fill up its last phrase, if it plays half of that. */
 std::vector<juce::Range<int>> findPassages (const PreviewAudio& audio, const Bars& bars)
 {
-    const auto peak = audio.getLevel (bars.selection).getPeak();
+    const auto silence = silentShare * audio.getLevel (bars.selection).getPeak();
 
-    const auto staysBelow = [&] (float share, int first, int end)
-    {
-        const auto span = bars.getSpan (first, end);
-        return audio.getLevel (span.withEnd (span.getEnd() - earlyHitSeconds)).getPeak() <= share * peak;
-    };
-
-    // A single quiet bar may be a rest in the groove, with the last hit still ringing.
     const auto isSilent = [&] (int bar)
     {
-        return staysBelow (silentShare, bar, bar + 1) || staysBelow (quietShare, bar, bar + 2) || staysBelow (quietShare, bar - 1, bar + 1);
+        const auto span = bars.getSpan (bar, bar + 1);
+        return audio.getLevel (span.withEnd (span.getEnd() - earlyHitSeconds)).getPeak() <= silence;
     };
 
     const auto skipBars = [&] (int bar, bool silent)

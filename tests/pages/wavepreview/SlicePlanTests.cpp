@@ -320,6 +320,7 @@ struct SlicePlanTests : juce::UnitTest
             { "uuuuuuuuuuuuuuuuuuuu", {}, "0+4 4+4 8+4 12+8" },
             { "uuuuxxxxxxxxxxxx", {}, "0+4 4+4 8+4 12+4" },
             { "----xxxx", {}, "0+4 4+4" }, // up to eight bars are taken as they are
+            { "ssssssssxxxx", {}, "0+4 4+4 8+4" },
             { "xxxx--qqqqqqqqxxxx", {}, "0+4 14+4" },
             { "xxxx--qqqqqqqqxxxx", { 4, 14 }, "6+4 10+4" },
         };
