@@ -11,9 +11,9 @@ constexpr double shortestHitSeconds = 0.01;
 constexpr float attackRatio = 1.5f;
 constexpr float audibleLevel = 0.001f; // -60 dBFS
 
-constexpr double passageSeconds = 0.5; // on either side of a cut
-constexpr float quietShare = 0.1f;     // of the audio's peak
-constexpr float silentShare = 0.01f;   // of a soft hit that stands alone
+constexpr float quietShare = 0.03f;   // of the audio's peak
+constexpr double ringSeconds = 0.5;   // before a cut, which may end a loud hit
+constexpr double attackSeconds = 0.1; // behind it, where one may begin
 
 /** The slope shows a hat that is quieter than the kick it falls into. */
 struct Peaks
@@ -57,20 +57,18 @@ std::optional<int> findAttack (const juce::AudioBuffer<float>& audio, int cut, i
 
 juce::Array<double> dropCutsInQuietPassages (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts)
 {
-    const auto numFrames = audio.getNumSamples();
-    const auto quiet = quietShare * audio.getMagnitude (0, numFrames);
+    const juce::Range<int> whole (0, audio.getNumSamples());
+    const auto quiet = quietShare * audio.getMagnitude (0, whole.getEnd());
     juce::Array<double> kept;
 
-    const auto levelBetween = [&] (double from, double to)
-    {
-        const auto start = juce::jlimit (0, numFrames, juce::roundToInt (from * sampleRate));
-        return audio.getMagnitude (start, juce::jlimit (start, numFrames, juce::roundToInt (to * sampleRate)) - start);
-    };
-
     for (const auto cut : cuts)
-        if (levelBetween (cut - passageSeconds, cut + passageSeconds) >= quiet
-            || levelBetween (cut - 0.1, cut - 0.03) < silentShare * levelBetween (cut, cut + 0.1))
+    {
+        const auto around = whole.getIntersectionWith ({ juce::roundToInt ((cut - ringSeconds) * sampleRate),
+                                                         juce::roundToInt ((cut + attackSeconds) * sampleRate) });
+
+        if (audio.getMagnitude (around.getStart(), around.getLength()) >= quiet)
             kept.add (cut);
+    }
 
     return kept;
 }

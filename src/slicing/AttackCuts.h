@@ -5,8 +5,8 @@
 namespace kv5
 {
 
-/** Drops the cuts in passages that stay 20 dB below the loudest sound: where the drums rest, a separated stem still holds
-    a little of the other instruments. A soft hit near a loud one keeps its cut, and so does one that comes out of silence.
+/** Drops the cuts in passages that stay 30 dB below the loudest sound: where the drums rest, a separated stem still holds
+    a little of the other instruments. Brushes, shakers and quiet verses are louder than that.
 */
 juce::Array<double> dropCutsInQuietPassages (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts);
 

@@ -314,12 +314,12 @@ struct DrumSliceTests : juce::UnitTest
         beginTest ("what a separation leaves of other instruments, where the drums rest, gets no cuts");
         juce::AudioBuffer<float> audio (2, 4 * 44100);
         audio.clear();
-        juce::FloatVectorOperations::fill (audio.getWritePointer (0), 0.005f, juce::roundToInt (2.5 * sampleRate));
+        juce::FloatVectorOperations::fill (audio.getWritePointer (0), 0.005f, audio.getNumSamples());
 
-        for (const auto& [seconds, level] : { std::pair (0.5, 0.05f), { 1.5, 0.8f }, { 1.8, 0.05f }, { 3.0, 0.05f } })
+        for (const auto& [seconds, level] : { std::pair (0.5, 0.02f), { 1.5, 0.8f }, { 1.8, 0.02f }, { 3.0, 0.05f } })
             audio.setSample (1, juce::roundToInt (seconds * sampleRate), level);
 
-        expect (kv5::dropCutsInQuietPassages (audio, sampleRate, { 0.5, 1.5, 1.8, 3.0 }) == Onsets ({ 1.5, 1.8, 3.0 }), "the last one comes out of silence");
+        expect (kv5::dropCutsInQuietPassages (audio, sampleRate, { 0.5, 1.5, 1.8, 3.0 }) == Onsets ({ 1.5, 1.8, 3.0 }), "the last one is a soft hit");
     }
 
     void testDetectionPaths()
