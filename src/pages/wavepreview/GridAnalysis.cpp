@@ -38,10 +38,10 @@ struct Bars
     int count;
 };
 
-/** What the detector makes of a span that begins on a bar line, in whole bars. */
-std::vector<LoopBoundary> detectLoops (const PreviewAudio& audio, const BeatGridInfo& grid, Span span)
+/** The loop that begins with the first of these bars, as the detector hears it. */
+LoopBoundary detectLoop (const PreviewAudio& audio, const BeatGridInfo& grid, const Bars& bars, juce::Range<int> searched)
 {
-    const auto bar = getBarSeconds (grid);
+    const auto span = bars.getSpan (searched.getStart(), searched.getEnd());
 
     BeatGridInfo gridOfSpan;
     gridOfSpan.bpmResult.bpm = grid.bpmResult.bpm;
@@ -49,23 +49,20 @@ std::vector<LoopBoundary> detectLoops (const PreviewAudio& audio, const BeatGrid
 
     // The detector takes only what is complete to the last frame, so silence makes up for the shortfall.
     const auto frames = audio.toFrames (span);
-    juce::AudioBuffer<float> padded (1, frames.getLength() + (int) (barShortfall * bar * audio.getSampleRate()));
+    juce::AudioBuffer<float> padded (1, frames.getLength() + (int) (barShortfall * bars.seconds * audio.getSampleRate()));
     padded.clear();
     padded.copyFrom (0, 0, audio.getBuffer(), 0, frames.getStart(), frames.getLength());
 
-    std::vector<LoopBoundary> loops;
+    auto loop = BeatAnalysisService::detectLoops (padded, audio.getSampleRate(), gridOfSpan).front();
+    loop.numBars = std::max (1, (int) std::floor (std::min (loop.endTime, span.getLength()) / bars.seconds + barShortfall));
 
-    for (auto loop : BeatAnalysisService::detectLoops (padded, audio.getSampleRate(), gridOfSpan))
-    {
-        loop.numBars = (int) std::floor ((std::min (loop.endTime, span.getLength()) - loop.startTime) / bar + barShortfall);
-        loop.startTime += span.getStart();
-        loop.endTime = std::min (loop.startTime + loop.numBars * bar, span.getEnd());
+    if (loop.numBars > longestLoopBars)
+        loop.numBars = phraseBars;
 
-        if (loop.numBars >= 1)
-            loops.push_back (loop);
-    }
-
-    return loops;
+    // The first line may lie a little before the recording, but its loop is as long as the others.
+    loop.startTime = span.getStart();
+    loop.endTime = std::min (loop.startTime + loop.numBars * bars.seconds, bars.selection.getEnd());
+    return loop;
 }
 
 /** The runs of bars in which the drums play. The rests behind one fill up its last phrase, if it plays half of that. */
@@ -100,30 +97,6 @@ std::vector<juce::Range<int>> findPassages (const PreviewAudio& audio, const Bar
 
     return passages;
 }
-
-std::vector<LoopBoundary> findLoopsOfSong (const PreviewAudio& audio, const BeatGridInfo& grid, const Bars& bars)
-{
-    std::vector<LoopBoundary> loops;
-
-    for (const auto passage : findPassages (audio, bars))
-    {
-        for (auto bar = passage.getStart(); bar < passage.getEnd();)
-        {
-            // The detector runs on until the first phrase comes again. One phrase beyond the longest loop tells enough.
-            const auto found = detectLoops (audio, grid, bars.getSpan (bar, std::min (bar + longestLoopBars + phraseBars, passage.getEnd())));
-
-            if (found.empty())
-                break;
-
-            const auto numBars = found.front().numBars > longestLoopBars ? phraseBars : found.front().numBars;
-            const auto start = bars.getSpan (bar, bar + numBars).getStart(); // the first line may lie before the recording
-            loops.push_back ({ start, std::min (start + numBars * bars.seconds, bars.selection.getEnd()), 0, numBars, found.front().confidence });
-            bar += numBars;
-        }
-    }
-
-    return loops;
-}
 } // namespace
 
 TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
@@ -150,7 +123,13 @@ std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridIn
         return {};
 
     const Bars bars (grid, selection);
-    auto loops = bars.count <= longestLoopBars ? detectLoops (audio, grid, bars.getSpan (0, bars.count + 1)) : findLoopsOfSong (audio, grid, bars);
+    const auto passages = bars.count <= longestLoopBars ? std::vector { juce::Range<int> (0, bars.count) } : findPassages (audio, bars);
+    std::vector<LoopBoundary> loops;
+
+    // The detector runs on until the first phrase comes again. One phrase beyond the longest loop tells enough.
+    for (const auto passage : passages)
+        for (auto bar = passage.getStart(); bar < passage.getEnd(); bar += loops.back().numBars)
+            loops.push_back (detectLoop (audio, grid, bars, { bar, std::min (bar + longestLoopBars + phraseBars, passage.getEnd()) }));
 
     // A loop that is cut again stays as long as it is, though its hits come a little late.
     if (loops.size() == 1 && loops.front().startTime - selection.getStart() <= earlyHitSeconds

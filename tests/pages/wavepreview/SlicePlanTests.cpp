@@ -249,16 +249,19 @@ struct SlicePlanTests : juce::UnitTest
             expectEquals ((int) findLoops (audio, grid, { 0.0, audio.getSeconds() - 0.01 }).size(), 3);
         }
 
-        beginTest ("slices begin before their kicks also where the first kick was cut off a little late; its loop stays whole");
-        SlicePlan cutLate;
-        cutLate.adopt (layGridAt (140.0f, makeDrums (-0.004)));
-        const auto loop = cutLate.getSlices().front();
-        expect (loop.getStart() == 0.0 && std::abs (loop.getLength() - 16 * 60.0 / 140.0) < 1.0e-6);
-        cutLate.setAutoMode (false);
-        expectJustBefore (cutLate.getActivePoints()[1], 60.0 / 140.0 - 0.004);
+        beginTest ("slices and loops begin before their kicks also where the first kick was cut off a little late; its loop stays whole");
+        constexpr auto beat = 60.0 / 140.0;
+        const auto cutLate = makeDrums (-0.004);
+        SlicePlan plan;
+        plan.adopt (layGridAt (140.0f, cutLate));
+        const auto phrases = findLoops (cutLate, plan.getGrid(), { 0.0, 33 * beat });
+        expect (phrases.size() == 2 && phrases[0].startTime == 0.0 && std::abs (phrases[0].endTime - 16 * beat) < 1.0e-6);
+        expectJustBefore (phrases.back().startTime, 16 * beat - 0.004);
+        plan.setAutoMode (false);
+        expectJustBefore (plan.getActivePoints()[1], beat - 0.004);
 
-        cutLate.setDownbeat (4 * 60.0 / 140.0 - AttackMap::cutToleranceSeconds); // the earliest grid there is, slid by a bar
-        expectEquals (cutLate.getActivePoints()[0], 0.0);
+        plan.setDownbeat (4 * beat - AttackMap::cutToleranceSeconds); // the earliest grid there is, slid by a bar
+        expectEquals (plan.getActivePoints()[0], 0.0);
 
         beginTest ("a file of whole bars is one loop to the last frame, though the off-beats are louder and all hits a little late");
         juce::AudioBuffer<float> fourBars (1, 8 * 44100);
