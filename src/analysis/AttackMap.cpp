@@ -315,7 +315,7 @@ std::optional<double> AttackMap::findFirstBeat (double bpm) const
     // would be as late as that one.
     const auto soonest = std::max (firstHitSeconds - hitSeconds, span.getStart() - trimmedAttackSeconds);
     const auto beat = hits.getEarliest() + std::ceil ((soonest - hits.getLatest()) / beatSeconds) * beatSeconds;
-    return std::max (span.getStart() > 0.0 ? span.getStart() : -cutToleranceSeconds, beat);
+    return std::max (span.getStart() - cutToleranceSeconds, beat);
 }
 
 std::optional<double> AttackMap::findDownbeat (double bpm) const

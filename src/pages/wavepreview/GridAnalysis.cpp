@@ -145,9 +145,8 @@ std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridIn
 
 double findFirstLineIndex (const BeatGridInfo& grid, double spacingSeconds, double selectionStart)
 {
-    constexpr double rounding = 1.0e-6; // the earliest grid begins just there, and may have been slid since
-    const auto tolerance = selectionStart > 0.0 ? gridToleranceSeconds : AttackMap::cutToleranceSeconds + rounding;
-    return std::ceil ((selectionStart - tolerance - grid.downbeatTime) / spacingSeconds);
+    const auto earliest = selectionStart - AttackMap::cutToleranceSeconds - gridToleranceSeconds;
+    return std::ceil ((earliest - grid.downbeatTime) / spacingSeconds);
 }
 
 } // namespace kv5

@@ -20,12 +20,12 @@ std::optional<double> findTempoOfPart (const AttackMap& attacks, double wholeFil
 */
 std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, juce::Range<double> selection);
 
-/** A line of the grid that lies this little before the start of a selection counts as its start: the lines stand
-    a little before the hits, at which a selection may begin.
-*/
+/** How little before the hits the lines of a grid stand, where those keep time. */
 constexpr double gridToleranceSeconds = 0.003;
 
-/** The first line in a selection, of lines this far apart that count from 0 at the downbeat. */
+/** The first line in a selection, of lines this far apart that count from 0 at the downbeat. It may lie a little
+    before the start, which may have been cut within the first hit.
+*/
 double findFirstLineIndex (const BeatGridInfo& grid, double spacingSeconds, double selectionStart);
 
 } // namespace kv5

@@ -126,6 +126,7 @@ struct SlicePlanTests : juce::UnitTest
             { { 1.0, 5.0 }, Granularity::bar, "2.25-4.25 4.25-5" },
             { { 1.0, 3.0 }, Granularity::halfBar, "1.25-2.25 2.25-3" },
             { { 1.2508, 2.255 }, Granularity::beat, "1.251-1.75 1.75-2.255" },// raised to the start; no sliver at the end
+            { { 2.258, 6.0 }, Granularity::bar, "2.258-4.25 4.25-6" },        // a hit that lost a little keeps its bar
             { { 0.0, 0.5 }, Granularity::halfBeat, "0-0.25 0.25-0.5" },       // also before the downbeat
             { { 1.0, 1.25 }, Granularity::quarterBeat, "1-1.125 1.125-1.25" },
             { { 0.5, 2.0 }, Granularity::bar, "0.5-2" },                      // no line in the selection
