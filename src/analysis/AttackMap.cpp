@@ -324,7 +324,7 @@ std::optional<double> AttackMap::findDownbeat (double bpm) const
         return {};
 
     const auto beatSeconds = getFittedBeatSeconds (bpm);
-    const auto isWholeBars = std::abs (std::remainder (span.getLength(), 240.0 / bpm)) <= cutToleranceSeconds;
+    const auto isWholeBars = std::abs (std::remainder (span.getLength(), 4.0 * beatSeconds)) <= cutToleranceSeconds;
 
     if (isWholeBars || firstHitSeconds > longestLeadInBeats * beatSeconds + hitSeconds)
     {

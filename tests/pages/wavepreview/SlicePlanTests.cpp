@@ -265,20 +265,25 @@ struct SlicePlanTests : juce::UnitTest
         expectEquals (plan.getActivePoints()[0], 0.0);
 
         beginTest ("a file of whole bars is one loop to the last frame, though the off-beats are louder and all hits a little late");
-        juce::AudioBuffer<float> fourBars (1, 8 * 44100);
-        fourBars.clear();
+        juce::AudioBuffer<float> fiveBars (1, 10 * 44100);
+        fiveBars.clear();
 
-        for (int eighth = 0; eighth < 32; ++eighth)
+        for (int eighth = 0; eighth < 40; ++eighth)
             for (int i = 0; i < 2000; ++i)
-                fourBars.setSample (0, eighth * 11025 + 220 + i, (eighth % 2 == 0 ? 0.7f : 0.9f) * std::exp ((float) -i / 400.0f) * std::cos (0.1f * (float) i));
+                fiveBars.setSample (0, eighth * 11025 + 220 + i, (eighth % 2 == 0 ? 0.7f : 0.9f) * std::exp ((float) -i / 400.0f) * std::cos (0.1f * (float) i));
 
-        const PreviewAudio cutAgain ({ fourBars, 44100.0 });
-        auto grid = layGridAt (120.0f, cutAgain).grid;
-        const auto loops = grid.loops;
-        expect (loops.size() == 1 && loops.front().numBars == 4 && loops.front().startTime == 0.0 && loops.front().endTime == 8.0);
+        const PreviewAudio cutAgain ({ fiveBars, 44100.0 });
+        const auto finding = layGridAt (120.0f, cutAgain);
+        const auto& loops = finding.grid.loops;
+        expect (loops.size() == 1 && loops.front().numBars == 5 && loops.front().startTime == 0.0 && loops.front().endTime == 10.0);
 
-        grid.downbeatTime = 0.1; // slid there by hand
-        expectEquals (findLoops (cutAgain, grid, { 0.0, 8.0 }).front().startTime, 0.1);
+        plan = {};
+        plan.adopt (finding);
+        plan.scaleTempo (0.5); // makes two and a half bars of them
+        expectEquals (plan.getGrid().downbeatTime, finding.grid.downbeatTime);
+        plan.scaleTempo (2.0);
+        plan.setDownbeat (0.1);
+        expectEquals (findLoops (cutAgain, plan.getGrid(), { 0.0, 10.0 }).front().startTime, 0.1);
 
         beginTest ("a soft kick is the first hit, too");
         expectWithinAbsoluteError (layGridAt (140.0f, makeDrums (0.3, 0.0, true)).grid.downbeatTime, 0.3, 0.03);
