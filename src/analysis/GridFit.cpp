@@ -167,6 +167,12 @@ double foldIntoDrumsOctave (double bpm) noexcept
     return bpm / std::exp2 (std::floor (std::log2 (bpm / slowestDrumsBpm)));
 }
 
+double attractToMultiple (double value, double spacing, double reach) noexcept
+{
+    const auto multiple = spacing * std::round (value / spacing);
+    return std::abs (multiple - value) <= reach ? multiple : value;
+}
+
 double wrapIntoFirstBar (const BeatGridInfo& grid, double barLine)
 {
     const auto bar = getBarSeconds (grid);

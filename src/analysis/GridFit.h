@@ -40,6 +40,9 @@ double foldIntoDrumsOctave (double bpm) noexcept;
 inline double getBeatSeconds (const BeatGridInfo& grid) { return 60.0 / grid.bpmResult.bpm; }
 inline double getBarSeconds (const BeatGridInfo& grid) { return grid.beatsPerBar * getBeatSeconds (grid); }
 
+/** The nearest multiple of the spacing where it is in reach, else the value itself. */
+double attractToMultiple (double value, double spacing, double reach) noexcept;
+
 /** Moves a bar line by whole bars to the file's first, which may lie a little below 0 where the file was cut on it. */
 double wrapIntoFirstBar (const BeatGridInfo& grid, double barLine);
 

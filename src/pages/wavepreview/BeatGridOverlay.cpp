@@ -365,8 +365,8 @@ void BeatGridOverlay::mouseDrag (const juce::MouseEvent& event)
     else if (gesture == Gesture::moveGrid)
     {
         // By whole beats where that is meant, so that the lines stay as close to the hits as they were fitted.
-        const auto shift = time - pressed, beat = getBeatSeconds (plan.getGrid()), wholeBeats = beat * std::round (shift / beat);
-        onDownbeatMoved (anchor + (wholeBeats != 0.0 && std::abs (wholeBeats - shift) < reach ? wholeBeats : shift));
+        const auto shift = time - pressed, attracted = attractToMultiple (shift, getBeatSeconds (plan.getGrid()), reach);
+        onDownbeatMoved (anchor + (attracted != 0.0 ? attracted : shift));
     }
     else if (gesture == Gesture::moveBoundary)
     {

@@ -59,9 +59,8 @@ double SlicePlan::attractToBar (double seconds, double reach) const
     if (attacks == nullptr || beatGrid_.bpmResult.isPlaceholder())
         return seconds;
 
-    const auto bar = getBarSeconds (beatGrid_);
-    const auto line = beatGrid_.downbeatTime + bar * std::round ((seconds - beatGrid_.downbeatTime) / bar);
-    return std::abs (line - seconds) <= std::min (reach, getBeatSeconds (beatGrid_) / 2.0) ? line : seconds;
+    const auto first = beatGrid_.downbeatTime;
+    return first + attractToMultiple (seconds - first, getBarSeconds (beatGrid_), std::min (reach, getBeatSeconds (beatGrid_) / 2.0));
 }
 
 //==============================================================================
