@@ -56,11 +56,11 @@ void SlicePlan::select (Span span)
 
 double SlicePlan::attractToBar (double seconds, double reach) const
 {
-    if (attacks == nullptr || beatGrid_.bpmResult.isPlaceholder())
+    if (attacks == nullptr || beatGrid_.bpmResult.isPlaceholder() || seconds >= beatGrid_.audioLength)
         return seconds;
 
     const auto first = beatGrid_.downbeatTime;
-    return first + attractToMultiple (seconds - first, getBarSeconds (beatGrid_), std::min (reach, getBeatSeconds (beatGrid_) / 2.0));
+    return first + attractToMultiple (seconds - first, getBarSeconds (beatGrid_), std::min (reach, getBeatSeconds (beatGrid_)));
 }
 
 //==============================================================================

@@ -38,7 +38,7 @@ public:
     Span getSelection() const noexcept { return { lockedSelectionStart_, lockedSelectionEnd_ }; }
     bool selectsAll() const noexcept { return getSelection() == Span (0.0, beatGrid_.audioLength); }
 
-    /** The bar line within reach of a time, but no further than half a beat; else the time itself. */
+    /** The bar line within reach of a time in the file, but no further than a beat; else the time itself. */
     double attractToBar (double seconds, double reach) const;
 
     //==============================================================================

@@ -264,6 +264,16 @@ struct SlicePlanTests : juce::UnitTest
         plan.setDownbeat (4 * beat - AttackMap::cutToleranceSeconds); // the earliest grid there is, slid by a bar
         expectEquals (plan.getActivePoints()[0], 0.0);
 
+        beginTest ("a bar line attracts what is up to a beat away, but nothing from behind the file's end");
+        const auto line = plan.getGrid().downbeatTime + 4 * beat, end = cutLate.getSeconds();
+        const struct
+        {
+            double seconds, reach, result;
+        } aims[] { { line + 0.9 * beat, 1.0, line }, { line - 0.2, 1.0, line }, { line + 0.2, 0.1, line + 0.2 }, { line + 1.1 * beat, 1.0, line + 1.1 * beat }, { end, 1.0, end } };
+
+        for (const auto& aim : aims)
+            expectWithinAbsoluteError (plan.attractToBar (aim.seconds, aim.reach), aim.result, 1.0e-9);
+
         beginTest ("a file of whole bars is one loop to the last frame, though the off-beats are louder and all hits a little late");
         juce::AudioBuffer<float> fiveBars (1, 10 * 44100);
         fiveBars.clear();
