@@ -21,6 +21,16 @@ struct StepData
 
     bool hasRoll() const noexcept { return rollStyle != RollStyle::None || rollCount >= 2; }
 
+    bool operator== (const StepData& other) const noexcept
+    {
+        const auto fieldsOf = [] (const StepData& s)
+        {
+            return std::tie (s.active, s.velocity, s.pitchOffset, s.pan, s.rollStyle, s.rollCount, s.velocityShape, s.rollIntensity, s.sourceStepCount);
+        };
+
+        return fieldsOf (*this) == fieldsOf (other);
+    }
+
     juce::var toVar() const;
 
     /** Anything that is not an object gives a default step. */

@@ -25,15 +25,6 @@ namespace
 
         return fitted;
     }
-
-    bool isSame (const PatternRow& a, const PatternRow& b)
-    {
-        const auto fieldsOf = [] (const StepData& s)
-        { return std::tie (s.active, s.velocity, s.pitchOffset, s.pan, s.rollStyle, s.rollCount, s.velocityShape, s.rollIntensity, s.sourceStepCount); };
-
-        return a.steps == b.steps && std::equal (a.stepData.begin(), a.stepData.end(), b.stepData.begin(), b.stepData.end(),
-                                                 [&] (const auto& x, const auto& y) { return fieldsOf (x) == fieldsOf (y); });
-    }
 } // namespace
 
 SequencerRow::SequencerRow (int numSteps, const juce::String& rowName) : name (rowName), originalName (rowName)
@@ -148,7 +139,7 @@ int SequencerRow::tile (const RhythmicPattern& pattern, int numBars)
 
 void SequencerRow::resample (int numSteps)
 {
-    if (! isSame (*this, fitInto (getNumSteps(), drawn)))
+    if (const auto shown = fitInto (getNumSteps(), drawn); std::tie (shown.steps, shown.stepData) != std::tie (steps, stepData))
         drawn = *this;
 
     static_cast<PatternRow&> (*this) = fitInto (numSteps, drawn);
