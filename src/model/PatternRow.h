@@ -26,6 +26,12 @@ struct PatternRow
     bool hasStep (int step) const noexcept { return juce::isPositiveAndBelow (step, getNumSteps()); }
     bool isOn (int step) const noexcept { return hasStep (step) && steps[(size_t) step] != 0; }
 
+    void resize (int numSteps)
+    {
+        steps.resize ((size_t) numSteps);
+        stepData.resize ((size_t) numSteps);
+    }
+
     /** All that is heard of the step. What plays or renders the row only places them, so a file holds what was heard. */
     std::vector<PatternHit> getHits (int step, double swing) const;
 

@@ -10,7 +10,8 @@ namespace
 
     PatternRow fitInto (int numSteps, const PatternRow& row)
     {
-        PatternRow fitted { StepRow ((size_t) numSteps), std::vector<StepData> ((size_t) numSteps) };
+        PatternRow fitted;
+        fitted.resize (numSteps);
 
         for (size_t oldStep = 0; oldStep < row.steps.size(); ++oldStep)
         {
@@ -147,9 +148,10 @@ void SequencerRow::resample (int numSteps)
 
 void SequencerRow::resize (int numSteps)
 {
-    steps.resize ((size_t) numSteps);
-    stepData.resize ((size_t) numSteps);
-    drawn = {}; // lasts another number of bars
+    if (! steps.empty())
+        drawn.resize (drawn.getNumSteps() * numSteps / getNumSteps()); // as many bars, of its own grid
+
+    PatternRow::resize (numSteps);
 }
 
 //==============================================================================

@@ -71,6 +71,9 @@ struct StepSequencerEditingTests : juce::UnitTest
 
         editor.getPanel().barsBox.setSelectedId (2, juce::sendNotificationSync);
         expectText (editor.getRowText (0), "xx..x...........");
+        editor.getPanel().gridBox.setSelectedId (16, juce::sendNotificationSync);
+        expectText (editor.getRowText (0), "x..x....x.......................");
+        editor.getPanel().gridBox.setSelectedId (8, juce::sendNotificationSync);
 
         editor.setCell (0, 4, false);
         expect (! editor.getStepData (0, 4).hasRoll() && editor.getStepData (0, 4).velocity == 0.5f);
