@@ -84,12 +84,15 @@ void SequencerRow::reset()
 {
     std::fill (steps.begin(), steps.end(), 0);
     std::fill (stepData.begin(), stepData.end(), StepData());
+    drawn = {};
 }
 
 void SequencerRow::overwrite (const StepRow& newSteps, int firstStep)
 {
     for (int index = 0; index < (int) newSteps.size() && hasStep (firstStep + index); ++index)
         setCell (firstStep + index, newSteps[(size_t) index] != 0);
+
+    drawn = {}; // else hits that were cleared would come back when the new ones look like them on this grid
 }
 
 void SequencerRow::setRolls (const std::vector<StepData>& rollData)

@@ -98,6 +98,12 @@ struct StepSequencerEditingTests : juce::UnitTest
         editor.setCell (0, 1, true);
         expect (! editor.getStepData (0, 1).hasRoll());
 
+        editor.setSteps (4);
+        editor.clearUnlockedRows();
+        editor.setCell (0, 0, true);
+        editor.setSteps (16);
+        expectText (editor.getRowText (0), "x...............");
+
         for (int step = 0; step < 4; ++step)
             editor.applyRollToCell (0, step, makeRoll (3));
 
