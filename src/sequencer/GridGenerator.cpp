@@ -156,9 +156,10 @@ int GridGenerator::learn (const SequencerGrid& grid, UserPatternDatabase& store)
             const auto name = PatternLibraryContents::findFreeSetName (row.name + " - " + genre, genre, store);
             auto [category, subcategoryName] = placeInSet (row.category);
 
-            // Rows of dropped samples are of no drum. Without a name each would come back in the place of the claps.
-            if (category != row.category && subcategoryName.isEmpty())
-                subcategoryName = row.name;
+            // In a set the claps are percussion, and so is what is of no drum, such as the rows of dropped samples. Each needs
+            // a name to come back in a row of its own.
+            if (category == DrumCategory::Perc && subcategoryName.isEmpty())
+                subcategoryName = row.category == DrumCategory::Perc ? row.originalName : row.name;
 
             const auto numRolls = std::count_if (row.stepData.begin(), row.stepData.end(), [] (const auto& detail) { return detail.hasRoll(); });
 

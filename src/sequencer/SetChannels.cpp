@@ -37,10 +37,11 @@ bool wasMadeFor (const Row& row, const SetChannel& channel)
     return row.originalName.equalsIgnoreCase (channel.name) && isSameDrum (row, channel);
 }
 
+/** An "Open Hat" may play on the hat's row. Percussion is many drums: a "Clap 2" stands beside the clap. */
 bool isPartOfName (const Row& row, const SetChannel& channel)
 {
     const auto contains = [&] (const juce::String& name) { return name.isNotEmpty() && channel.name.containsIgnoreCase (name); };
-    return isSameDrum (row, channel) && (contains (row.name) || contains (row.originalName));
+    return hasCategory (row, channel) && row.category != DrumCategory::Perc && (contains (row.name) || contains (row.originalName));
 }
 
 /** Whether the channel would take a row from that of the row's own category, for no better reason than a word in its name.

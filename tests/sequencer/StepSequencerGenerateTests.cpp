@@ -152,7 +152,8 @@ struct StepSequencerGenerateTests : juce::UnitTest
 
         beginTest ("so do rows of dropped samples, each beside the four that a new sequencer has");
         SequencerFixture beat, later;
-        beat.filesDropped ({ beat.makeSample ("Cowbell.wav").getFullPathName(), beat.makeSample ("Snare Rim.wav").getFullPathName() }, 0, 10000);
+        beat.assignChosenSample (3, beat.makeSample ("Rim.wav"));
+        beat.filesDropped ({ beat.makeSample ("808 Clap.wav").getFullPathName(), beat.makeSample ("Snare Rim.wav").getFullPathName() }, 0, 10000);
 
         for (int row = 0; row < 6; ++row)
             beat.setCell (row, row, true);
@@ -165,7 +166,9 @@ struct StepSequencerGenerateTests : juce::UnitTest
         expectEquals (later.getNumRows(), 6);
 
         for (int row = 0; row < 6; ++row)
-            expectEquals (later.getRowName (row) + later.getRowText (row), beat.getRowName (row) + beat.getRowText (row));
+            expectEquals (later.getRowText (row), beat.getRowText (row));
+
+        expect (later.getRowName (3) == "Clap" && later.getRowName (4) == "808 Clap" && later.getRowName (5) == "Snare Rim");
 
         emptyStores();
 
