@@ -52,17 +52,20 @@ StemWaveformComponent::Edge StemWaveformComponent::findSegmentEdge (int x, int& 
 {
     const auto isInReach = [&] (juce::int64 sample) { return std::abs (x - sampleToPixel (sample)) <= edgeReachPixels; };
 
+    // Narrow ones keep their room for clicks and for dragging them out. Their edges wait for a closer look.
+    const auto isNarrow = [&] (const Segment& segment)
+    { return sampleToPixel (segment.endSample) - sampleToPixel (segment.startSample) < 4 * edgeReachPixels; };
+
+    if (const auto* pressed = model.getSegment (stemIndex, findSegmentAtX (x)); pressed != nullptr && isNarrow (*pressed))
+        return Edge::None;
+
     if (const auto* stem = model.getStem (stemIndex))
     {
         for (auto index = (int) stem->segments.size(); --index >= 0;)
         {
             const auto& segment = stem->segments[(size_t) index];
 
-            // A narrow one keeps its room for clicks and for dragging it out. Its edges wait for a closer look.
-            if (sampleToPixel (segment.endSample) - sampleToPixel (segment.startSample) < 4 * edgeReachPixels)
-                continue;
-
-            if (isInReach (segment.startSample) || isInReach (segment.endSample))
+            if (! isNarrow (segment) && (isInReach (segment.startSample) || isInReach (segment.endSample)))
             {
                 segmentIndex = index;
                 return isInReach (segment.startSample) ? Edge::Start : Edge::End;

@@ -138,9 +138,11 @@ struct StemWaveformTests : juce::UnitTest
         expectEquals (stem.drag ({ 182 }, shift), juce::String());
         expectEquals (stem.getSegments(), juce::String ("1-2 2-3*"));
 
-        beginTest ("a segment too narrow for its edges plays and is dragged out wherever it is pressed");
+        beginTest ("a segment too narrow for its edges plays and is dragged out wherever it is pressed, also beside a wide one");
+        stem.model.resizeSegment (0, 1, 2 * 44100, 9 * 44100);
         stem.lane->setViewRange (0.0, 100.0);
         expectEquals (stem.drag ({ 43, 60 }), juce::String ("select0 play0 out0"));
+        expectEquals (stem.drag ({ 49, 60 }), juce::String ("select0 play0 out0"));
     }
 
     void testView()
