@@ -12,7 +12,7 @@ static constexpr TaggedLog logLine { "[Tile] " };
 static constexpr TaggedLog logRegeneration { "[REFRESH] [QOL] " };
 
 static constexpr float handleReachPixels = 8.0f;
-static constexpr float clickPixels = 4.0f; // the mouse may slip this far within a click
+static constexpr int clickPixels = 4; // the mouse may slip this far within a click
 static constexpr float shortestTrim = 0.02f;
 
 SampleTile::SampleTile (int index,
@@ -269,7 +269,6 @@ void SampleTile::mouseDown (const juce::MouseEvent& event)
         return;
 
     draggedHandle_ = findHandleAt (event.position.x);
-    pressedX_ = event.position.x;
 }
 
 void SampleTile::mouseDrag (const juce::MouseEvent& event)
@@ -277,14 +276,14 @@ void SampleTile::mouseDrag (const juce::MouseEvent& event)
     if (event.mods.isPopupMenu())
         return;
 
+    if (draggedHandle_ == noHandle)
+        return dragOut();
+
     // The handles at rest lie along the tile's edges, where a click is meant to play.
-    if (draggedHandle_ != noHandle && std::abs (event.position.x - pressedX_) > clickPixels)
-        draggingHandle_ = true;
+    draggingHandle_ = draggingHandle_ || std::abs (event.getDistanceFromDragStartX()) > clickPixels;
 
     if (draggingHandle_)
         dragHandleTo (event.position.x);
-    else if (draggedHandle_ == noHandle)
-        dragOut();
 }
 
 void SampleTile::mouseUp (const juce::MouseEvent& event)

@@ -121,7 +121,6 @@ public:
     float trimStart_ = 0.0f, trimEnd_ = 1.0f; ///< The pending trim, as fractions of the sample.
     int draggedHandle_ = noHandle;
     bool draggingHandle_ = false;
-    float pressedX_ = 0.0f;
 
     bool isManual_ = false;
     DrumCategory manualCategory_ = DrumCategory::Unknown, mlCategory_ = DrumCategory::Unknown;

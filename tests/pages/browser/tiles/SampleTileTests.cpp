@@ -12,9 +12,10 @@ struct SampleTileTests : juce::UnitTest
 
     static void drag (Tile& tile, int fromX, int toX)
     {
-        tile.mouseDown (mouseEventAt (tile, { fromX, 40 }));
-        tile.mouseDrag (mouseEventAt (tile, { toX, 40 }));
-        tile.mouseUp (mouseEventAt (tile, { toX, 40 }));
+        const auto press = mouseEventAt (tile, { fromX, 40 }), end = press.withNewPosition (juce::Point (toX, 40));
+        tile.mouseDown (press);
+        tile.mouseDrag (end);
+        tile.mouseUp (end);
     }
 
     static void rightClick (juce::Component& component)
