@@ -215,7 +215,8 @@ double StemWaveformComponent::attractToBeats (double seconds) const
 {
     const auto beat = 60.0 / tempoBpm, wholeBeats = beat * std::round (seconds / beat);
     const auto reach = edgeReachPixels * getViewSeconds() / waveformArea.getWidth();
-    return wholeBeats != 0.0 && std::abs (wholeBeats - seconds) <= reach ? wholeBeats : seconds;
+    const auto isFineShift = wholeBeats == 0.0 && reach < beat / 2.0; // over a whole song a pixel would be too much for one
+    return ! isFineShift && std::abs (wholeBeats - seconds) <= reach ? wholeBeats : seconds;
 }
 
 void StemWaveformComponent::dragEdge (int x)

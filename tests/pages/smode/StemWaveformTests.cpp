@@ -143,6 +143,11 @@ struct StemWaveformTests : juce::UnitTest
         stem.lane->setViewRange (0.0, 100.0);
         expectEquals (stem.drag ({ 43, 60 }), juce::String ("select0 play0 out0"));
         expectEquals (stem.drag ({ 49, 60 }), juce::String ("select0 play0 out0"));
+
+        beginTest ("over a whole song the grid slides by whole beats only, and not at all with a slip");
+        stem.lane->tempoBpm = 120.0;
+        expectEquals (stem.drag ({ 400, 402 }, command), juce::String ("offset0 view0-100"));
+        expectEquals (stem.drag ({ 400, 406 }, command), juce::String ("offset0.5 view0-100"));
     }
 
     void testView()
