@@ -173,6 +173,12 @@ double attractToMultiple (double value, double spacing, double reach) noexcept
     return std::abs (multiple - value) <= reach ? multiple : value;
 }
 
+double attractToBeats (double shift, double beatSeconds, double reach) noexcept
+{
+    const auto wholeBeats = attractToMultiple (shift, beatSeconds, reach);
+    return wholeBeats != 0.0 || reach >= beatSeconds / 2.0 ? wholeBeats : shift;
+}
+
 double wrapIntoFirstBar (const BeatGridInfo& grid, double barLine)
 {
     const auto bar = getBarSeconds (grid);

@@ -43,6 +43,11 @@ inline double getBarSeconds (const BeatGridInfo& grid) { return grid.beatsPerBar
 /** The nearest multiple of the spacing where it is in reach, else the value itself. */
 double attractToMultiple (double value, double spacing, double reach) noexcept;
 
+/** The shift that a mouse means for a grid: whole beats where it comes near them, so that the lines stay as close to the hits as
+    they were fitted. Less than a beat only in a closer look, since over a whole song a pixel would be too much.
+*/
+double attractToBeats (double shift, double beatSeconds, double reach) noexcept;
+
 /** Moves a bar line by whole bars to the file's first, which may lie a little below 0 where the file was cut on it. */
 double wrapIntoFirstBar (const BeatGridInfo& grid, double barLine);
 

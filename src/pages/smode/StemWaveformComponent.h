@@ -206,7 +206,6 @@ private:
     void startDrag (int x, juce::ModifierKeys);
     void pressSegment (int segmentIndex, juce::ModifierKeys);
     void selectOnly (int segmentIndex);
-    double attractToBeats (double seconds) const;
     void dragEdge (int x);
     void releaseEdge (const Drag& finished, juce::ModifierKeys);
     void createSegment (int fromX, int toX);

@@ -1,5 +1,6 @@
 #include "core/TaggedLog.h"
 #include "core/Text.h"
+#include "analysis/GridFit.h"
 #include "pages/smode/StemWaveformComponent.h"
 
 namespace kv5
@@ -200,7 +201,9 @@ void StemWaveformComponent::mouseDrag (const juce::MouseEvent& event)
         case DragMode::ResizeEnd: dragEdge (event.x); break;
 
         case DragMode::GridDrag:
-            gridOffsetSeconds = drag.gridOffsetAtStart + attractToBeats (pixelToTime (event.x) - pixelToTime (drag.startX));
+            gridOffsetSeconds = drag.gridOffsetAtStart
+                                + attractToBeats (pixelToTime (event.x) - pixelToTime (drag.startX), 60.0 / tempoBpm,
+                                                  edgeReachPixels * getViewSeconds() / waveformArea.getWidth());
             Notify::invoke (onGridOffsetChanged, stemIndex, gridOffsetSeconds);
             break;
 
@@ -208,15 +211,6 @@ void StemWaveformComponent::mouseDrag (const juce::MouseEvent& event)
     }
 
     repaint();
-}
-
-/** By whole beats where that is meant, so that the lines stay as close to the hits as they were fitted. */
-double StemWaveformComponent::attractToBeats (double seconds) const
-{
-    const auto beat = 60.0 / tempoBpm, wholeBeats = beat * std::round (seconds / beat);
-    const auto reach = edgeReachPixels * getViewSeconds() / waveformArea.getWidth();
-    const auto isFineShift = wholeBeats == 0.0 && reach < beat / 2.0; // over a whole song a pixel would be too much for one
-    return ! isFineShift && std::abs (wholeBeats - seconds) <= reach ? wholeBeats : seconds;
 }
 
 void StemWaveformComponent::dragEdge (int x)

@@ -364,9 +364,7 @@ void BeatGridOverlay::mouseDrag (const juce::MouseEvent& event)
     }
     else if (gesture == Gesture::moveGrid)
     {
-        // By whole beats where that is meant, so that the lines stay as close to the hits as they were fitted.
-        const auto shift = time - pressed, attracted = attractToMultiple (shift, getBeatSeconds (plan.getGrid()), reach);
-        onDownbeatMoved (anchor + (attracted != 0.0 ? attracted : shift));
+        onDownbeatMoved (anchor + attractToBeats (time - pressed, getBeatSeconds (plan.getGrid()), reach));
     }
     else if (gesture == Gesture::moveBoundary)
     {
