@@ -37,17 +37,25 @@ bool isHit (StepLevel step, float previousRms, float bandRms, const Thresholds& 
     return isLoud || rises;
 }
 
+/** The first hit of a loop's next round may lie at its end. */
+juce::AudioBuffer<float> withEndFirst (const juce::AudioBuffer<float>& band, int numSamples, int numAtEnd)
+{
+    juce::AudioBuffer<float> turned (1, numSamples);
+    turned.copyFrom (0, 0, band, 0, numSamples - numAtEnd, numAtEnd);
+    turned.copyFrom (0, numAtEnd, band, 0, 0, numSamples - numAtEnd);
+    return turned;
+}
+
 std::vector<StepLevel> measureSteps (const juce::AudioBuffer<float>& band, int numSteps)
 {
     std::vector<StepLevel> levels ((size_t) numSteps);
 
     if (const auto length = band.getNumSamples() / numSteps; length > 0)
     {
+        const auto turned = withEndFirst (band, numSteps * length, (int) (earliness * (float) length));
+
         for (int step = 0; step < numSteps; ++step)
-        {
-            const auto start = std::max (0, step * length - (int) (earliness * (float) length));
-            levels[(size_t) step] = { band.getRMSLevel (0, start, length), band.getMagnitude (0, start, length) };
-        }
+            levels[(size_t) step] = { turned.getRMSLevel (0, step * length, length), turned.getMagnitude (0, step * length, length) };
     }
 
     return levels;

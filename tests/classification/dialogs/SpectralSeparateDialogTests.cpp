@@ -55,12 +55,12 @@ struct SpectralSeparateDialogTests : juce::UnitTest
         for (const auto framesEarly : { 90, 0 })
         {
             for (int i = 0; i < 16000; ++i)
-                band.setSample (0, i, (i + framesEarly) % 4000 < 250 ? 0.8f : (i + framesEarly) % 4000 / 1000 == 2 ? 0.2f : 0.0f);
+                band.setSample (0, i, (i + framesEarly) % 4000 < 150 ? 0.8f : (i + framesEarly) % 4000 / 1000 == 2 ? 0.2f : 0.0f);
 
             for (int index = 0; index < Dialog::numBands; ++index)
             {
                 const auto found = BandPattern::detect (index, band, 16);
-                expectWithinAbsoluteError (found.rms, 0.2236f, 0.0001f);
+                expectWithinAbsoluteError (found.rms, 0.1844f, 0.0001f);
                 expectEquals (found.toText(), juce::String (index < 2 ? "X...X...X...X..." : "X.X.X.X.X.X.X.X."));
                 expectEquals (found.hitCount, index < 2 ? 4 : 8);
             }
