@@ -275,7 +275,7 @@ AttackEnergy attackEnergy (Sound sound)
         return energy;
     };
 
-    return { energyBetween (50.0, 120.0), energyBetween (100.0, 400.0), energyBetween (1000.0, 2500.0), energyBetween (8000.0, 16000.0) };
+    return { energyBetween (50.0, 120.0), energyBetween (100.0, 400.0), energyBetween (1000.0, 2500.0), energyBetween (7000.0, 14000.0) };
 }
 
 float transientCentroid (Sound sound)

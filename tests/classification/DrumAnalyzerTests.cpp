@@ -76,6 +76,7 @@ struct DrumAnalyzerTests : juce::UnitTest
             { drumAndNoise (250.0, 0.5f, 0.02, 6000.0, 1.0), SubType::Snare },
             { drumAndNoise (250.0, 0.04f, 0.3, 6000.0, 0.05), SubType::HiHatClosed },
             { drumAndNoise (60.0, 0.1f, 0.3, 6000.0, 0.03), SubType::HiHatClosed }, // on a kick's tail
+            { drumAndNoise (250.0, 0.13f, 0.05, 6000.0, 0.05), SubType::HiHatClosed }, // a dull one
             { drumAndNoise (95.0, 0.5f, 0.3, 2000.0, 0.01), SubType::KickAcoustic },
             { drumAndNoise (95.0, 0.04f, 0.3, 2000.0, 0.01), SubType::TomFloor }, // the stick is louder than the bass
             { beforeHat (drumAndNoise (60.0, 0.9f, 0.05, 2000.0, 0.01)), SubType::Kick },
