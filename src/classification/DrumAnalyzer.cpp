@@ -15,7 +15,7 @@ namespace
     constexpr float longestOneShotSeconds = 2.0f;
     constexpr float sharpAttackMs = 8.0f, slowAttackMs = 50.0f;
     constexpr float tonalFlatness = 0.25f;    ///< Below it a sound is a tone rather than noise.
-    constexpr float rustlingFlatness = 0.42f; ///< The same up to highestDrumHz, where wires rustle and a skin doesn't.
+    constexpr float rustlingFlatness = 0.42f; ///< From it on, what sounds up to highestDrumHz are wires, not a skin.
     constexpr double highestDrumHz = 8000.0;  ///< Many recordings have nothing above it, which makes tones of their snares.
     constexpr float lowestFrequency = 20.0f;  ///< Measured of silence and rumble.
     constexpr float lowestTom = 80.0f;        ///< What sounds lower is a kick, even one that distortion has robbed of its bass.
@@ -154,7 +154,7 @@ namespace
         logLine ("Pass 2-3: flatness=" + juce::String (result.spectralFlatness, 3) + ", centroid=" + juce::String (result.transientCentroid, 1)
                  + "Hz, transientRatio=" + juce::String (result.transientRatio, 2));
 
-        const auto isTone = result.spectralFlatness < tonalFlatness && measures::spectralFlatness (spectrum, highestDrumHz) < rustlingFlatness;
+        const auto isTone = measures::spectralFlatness (spectrum, highestDrumHz) < rustlingFlatness;
         result.band = bandOf (measures::attackEnergy (sound), isTone, result);
         result.subType = DrumAnalyzer::classifySubType (result.band, result.spectralFlatness, result.dominantFrequency, result.attackTimeMs,
                                                         result.transientCentroid, result.transientRatio);
