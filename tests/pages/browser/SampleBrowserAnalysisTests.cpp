@@ -234,7 +234,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
 
         f.classify (f.kick, DrumCategory::Tom);
         f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replace ("\"rules\"", "\"earlier\""));
-        expectEquals (numAnalysedAtNextStart(), 3, "hits named by earlier rules");
+        expectEquals (numAnalysedAtNextStart(), 4, "named by earlier rules");
         expect (f.page->categoryOf (f.page->indexOfFile (f.kick)) == DrumCategory::Tom, "named by hand");
 
         f.addSample ("kick.wav", signals::loopA());
@@ -256,7 +256,7 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
 
         beginTest ("a cache of another version or form is ignored");
         for (const auto& text : { f.cacheFile.loadFileAsString().replace ("\"version\": 1", "\"version\": 2"), juce::String ("[1, 2"),
-                                  juce::String (R"({"version": 1, "files": {"/a": 3, "/b": {"subType": 99}}})") })
+                                  R"({"version": 1, "rules": )" + juce::String (DrumAnalyzer::rulesVersion) + R"(, "files": {"/a": 3, "/b": {"subType": 99}}})" })
         {
             f.cacheFile.replaceWithText (text);
             expect (readAnalysisCache (f.cacheFile).empty());
@@ -271,13 +271,6 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         expect (readAnalysisCache (f.cacheFile).count (oddPath) == 1, "name");
         expect (f.cacheFile.replaceWithText (f.cacheFile.loadFileAsString().replaceFirstOccurrenceOf ("\"frequency\": 0.0", "\"frequency\": null")));
         expectEquals ((int) readAnalysisCache (f.cacheFile).size(), 1);
-
-        for (const auto& name : { brokenName, juce::String::fromUTF8 ("/Fran\xe7" "ais.wav") })
-        {
-            const auto earlierEntry = juce::JSON::toString (name) + R"(: {"subType": 22})";
-            f.cacheFile.replaceWithText (R"({"version": 1, "files": {"/loop.wav": {"subType": 22}, )" + earlierEntry + "}}");
-            expectEquals ((int) readAnalysisCache (f.cacheFile).size(), 2, earlierEntry);
-        }
     }
 
     void testFilters()

@@ -108,12 +108,6 @@ catch (const nlohmann::json::exception&)
     return {};
 }
 
-/** What may be a hit is dropped, and analysed again when it is listed. */
-std::optional<SampleAnalysis> fromEarlierRules (const std::optional<SampleAnalysis>& entry)
-{
-    return entry && entry->subType == SubType::Loop ? entry : std::nullopt;
-}
-
 /** A name in an old encoding isn't valid text, and would make the whole store unreadable. */
 juce::String quoted (const juce::String& path)
 {
@@ -171,21 +165,6 @@ DrumCategory categoryOfSubType (SubType subType) noexcept
 }
 
 //==============================================================================
-/** For stores of earlier versions, where the framework wrote names in old encodings with escapes that only it can read. */
-static AnalysisCache readEarlierCache (const juce::File& file)
-{
-    const auto root = parseJson (file);
-    auto* files = root["files"].getDynamicObject();
-    AnalysisCache cache;
-
-    if (files != nullptr && (int) root["version"] == cacheVersion)
-        for (const auto& [path, json] : files->getProperties())
-            if (const auto entry = fromEarlierRules (fromJson (nlohmann::json::parse (juce::JSON::toString (json).toStdString(), nullptr, false))))
-                cache[path.toString()] = *entry;
-
-    return cache;
-}
-
 AnalysisCache readAnalysisCache (const juce::File& file)
 {
     AnalysisCache cache;
@@ -194,16 +173,15 @@ AnalysisCache readAnalysisCache (const juce::File& file)
     try
     {
         const auto root = nlohmann::json::parse (file.loadFileAsString().toStdString());
-        const auto isFromEarlierRules = root.value ("rules", 1) != DrumAnalyzer::rulesVersion;
 
-        if (root.at ("version") == cacheVersion)
+        if (root.at ("version") == cacheVersion && root.value ("rules", 1) == DrumAnalyzer::rulesVersion)
             for (const auto& [path, json] : root.at ("files").items())
-                if (const auto entry = isFromEarlierRules ? fromEarlierRules (fromJson (json)) : fromJson (json))
+                if (const auto entry = fromJson (json))
                     cache[juce::String::fromUTF8 (path.c_str())] = *entry;
     }
     catch (const nlohmann::json::exception&)
     {
-        return readEarlierCache (file);
+        return {};
     }
 
     return cache;

@@ -33,7 +33,7 @@ std::optional<SampleAnalysis> analyseSample (const juce::File& file, const Analy
 
 DrumCategory categoryOfSubType (DrumAnalyzer::DrumSubType subType) noexcept;
 
-/** Empty for a file that is missing, or of another format or version. */
+/** Empty for a file that is missing, or of another format or version, or whose samples were named by earlier rules. */
 AnalysisCache readAnalysisCache (const juce::File& file);
 bool writeAnalysisCache (const juce::File& file, const AnalysisCache& cache);
 
