@@ -20,6 +20,13 @@ juce::AudioBuffer<float> silence (int numFrames)
     return audio;
 }
 
+juce::AudioBuffer<float> hatWithOffset()
+{
+    auto audio = signals::hat();
+    juce::FloatVectorOperations::add (audio.getWritePointer (0), 0.05f, audio.getNumSamples());
+    return audio;
+}
+
 /** A browser that has analysed a kick, a hat, a loop and a silent file. */
 struct AnalysedBrowser : BrowserFixture
 {
@@ -55,7 +62,7 @@ struct AnalysedBrowser : BrowserFixture
 
     ml::DrumMLClassifier& classifier = ml::DrumMLClassifier::getInstance();
     const juce::File kick = addSample ("kick.wav", signals::kick()), hat = addSample ("hat.wav", signals::hat());
-    const juce::File loop = addSample ("Loop_a.wav", signals::hat()), zero = addSample ("zero.wav", silence (22050));
+    const juce::File loop = addSample ("Loop_a.wav", hatWithOffset()), zero = addSample ("zero.wav", silence (22050));
     const juce::File cacheFile = DataPaths::getUserDataDirectory().getChildFile ("cache/analysis_cache.json");
 };
 

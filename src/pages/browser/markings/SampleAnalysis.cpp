@@ -142,7 +142,7 @@ std::optional<SampleAnalysis> analyseSample (const juce::File& file, const Analy
     const auto result = DrumAnalyzer().analyze (file);
 
     if (isNamedAsLoop (file))
-        return SampleAnalysis { result.dominantFrequency, DrumColors::Loop, SubType::Loop, true, modTime, size, silent };
+        return SampleAnalysis { result.loudestFrequency, DrumColors::Loop, SubType::Loop, true, modTime, size, silent };
 
     return SampleAnalysis { result.loudestFrequency, result.colour, result.subType, false, modTime, size, silent };
 }
