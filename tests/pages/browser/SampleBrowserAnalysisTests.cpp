@@ -295,6 +295,8 @@ struct SampleBrowserAnalysisTests : juce::UnitTest
         expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
 
         chart.mouseDown (at (5000.0));
+        chart.mouseDrag (at (1000.0));
+        chart.mouseDrag (at (5000.0).withNewPosition (at (5000.0).getPosition().translated (4, 0))); // given up
         chart.mouseUp (at (5000.0));
         expectEquals<juce::String> (f.namesOnPage(), "kick.wav");
         chart.mouseDoubleClick (at (5000.0));

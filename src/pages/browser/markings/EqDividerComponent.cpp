@@ -288,11 +288,15 @@ void EqDividerComponent::mouseDown (const juce::MouseEvent& event)
 
 void EqDividerComponent::mouseDrag (const juce::MouseEvent& event)
 {
-    if (dragStartX && (draggedRangeHz || std::abs (event.x - *dragStartX) >= shortestDrag))
-    {
+    if (! dragStartX)
+        return;
+
+    draggedRangeHz.reset();
+
+    if (std::abs (event.x - *dragStartX) >= shortestDrag)
         draggedRangeHz = juce::Range<float>::between (frequencyAt (*dragStartX), frequencyAt (event.x));
-        repaint();
-    }
+
+    repaint();
 }
 
 void EqDividerComponent::mouseUp (const juce::MouseEvent&)
