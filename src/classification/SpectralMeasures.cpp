@@ -10,8 +10,6 @@ namespace kv5::measures
 
 namespace
 {
-    constexpr int maxFileFrames = 131072;
-
     constexpr double negligible = 1.0e-10;
     constexpr double lowestHz = 20.0, highestHz = 20000.0;
     constexpr float neutralHz = 1000.0f, neutralRolloffHz = 4000.0f, neutralRatio = 0.5f;

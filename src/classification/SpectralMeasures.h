@@ -29,7 +29,10 @@ struct Recording
     Sound sound() const noexcept { return { samples.data(), (int) samples.size(), sampleRate }; }
 };
 
-/** The first 131072 frames of a file, mixed to mono. Empty when it can't be read; the log is told why. */
+/** What follows in a file isn't measured. */
+constexpr int maxFileFrames = 131072;
+
+/** The first frames of a file, mixed to mono. Empty when it can't be read; the log is told why. */
 Recording readStartOf (const juce::File& file, TaggedLog logLine);
 
 /** Without what is inaudible behind the last sound, unless that may only be a rest in a longer file. */

@@ -184,7 +184,7 @@ private:
     void paintProgress (juce::Graphics& g) const;
     void paintTrim (juce::Graphics& g) const;
     bool isLoop() const;
-    bool isLong() const; ///< By its analysis, which leaves out the silence at the end.
+    bool isLong() const; ///< But for a hit that only silence follows, once the analysis has heard it to its end.
 
     /** -1 when the sample isn't locked to a note. */
     int getLockedNote() const;

@@ -1,4 +1,5 @@
 #include "classification/CustomCategoryManager.h"
+#include "classification/SpectralMeasures.h"
 #include "pages/browser/files/SampleListing.h"
 #include "pages/browser/tiles/SampleTile.h"
 #include "pages/browser/tiles/TileCategories.h"
@@ -9,10 +10,8 @@ namespace kv5
 
 static constexpr float cornerSize = 10.0f;
 
-/** What is longer is no single hit: it is drawn grey, and the classifier's letter would mean nothing. Two seconds, and
-    the point by which a thumbnail may be longer than its sample.
-*/
-static constexpr double longestHitSeconds = 2.001;
+/** What is longer is no single hit: it is drawn grey, and the classifier's letter would mean nothing. */
+static constexpr double longestHitSeconds = 2.0;
 
 static void paintLabel (juce::Graphics& g, const juce::String& text, juce::Rectangle<float> area, juce::Colour colour, float fontHeight)
 {
@@ -178,9 +177,12 @@ bool SampleTile::isLoop() const
 
 bool SampleTile::isLong() const
 {
+    if (thumbnail_.getTotalLength() <= longestHitSeconds)
+        return false;
+
     const auto* page = findPage();
     const auto* analysis = page != nullptr ? page->markings_.findAnalysis (file_.getFullPathName()) : nullptr;
-    return analysis != nullptr ? analysis->subType == DrumAnalyzer::DrumSubType::LongSample : thumbnail_.getTotalLength() > longestHitSeconds;
+    return analysis == nullptr || analysis->subType == DrumAnalyzer::DrumSubType::LongSample || thumbnail_.getNumSamplesFinished() > measures::maxFileFrames;
 }
 
 int SampleTile::getLockedNote() const

@@ -104,9 +104,11 @@ struct SampleTileTests : juce::UnitTest
             full.setSample (0, i, i % 2 == 0 ? 0.5f : -0.5f);
 
         const auto longer = f.addSample ("long.wav", full);
-        full.setSize (1, 2 * 44100, true); // just short enough
+        full.setSize (1, 2 * 44100 + 1, true);
+        const auto padded = f.addSample ("padded.wav", full);
+        full.setSize (1, 4410, true);
         const auto hit = f.addSample ("hit.wav", full), loop = f.addSample ("loop_a.wav", full);
-        f.show ({ hit, loop, longer });
+        f.show ({ hit, loop, longer, padded });
 
         beginTest ("loops are white and long samples grey, and painting needs no file");
         for (const auto& [file, colour] : { std::pair (hit, 0xff00ffff), { loop, 0xffffffff }, { longer, 0xff666666 } })
@@ -146,9 +148,18 @@ struct SampleTileTests : juce::UnitTest
             expectEquals (letterOf (tile), juce::String (test.letter), "case " + juce::String (&test - cases));
         }
 
-        f.page->markings_.rememberAnalysis (longer.getFullPathName(), { 60.0f, {}, DrumAnalyzer::DrumSubType::Kick });
-        f.tileOf (longer)->isManual_ = false;
-        expectEquals (letterOf (*f.tileOf (longer)), juce::String ("T"), "a hit before a long silence");
+        beginTest ("a hit before a long silence has a letter, unless it is the beginning of something longer");
+        for (const auto& [file, letter] : { std::pair (padded, "T"), { longer, "" } })
+        {
+            auto& tile = *f.tileOf (file);
+            expect (waitForWaveform (tile));
+            tile.isManual_ = false;
+            tile.mlCategory_ = C::Tom;
+            tile.wasMLConfident_ = true;
+            expectEquals (letterOf (tile), juce::String());
+            f.page->markings_.rememberAnalysis (file.getFullPathName(), { 60.0f, {}, DrumAnalyzer::DrumSubType::Kick });
+            expectEquals (letterOf (tile), juce::String (letter));
+        }
     }
 
     void testVariationButtons()
