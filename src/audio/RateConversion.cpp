@@ -9,6 +9,8 @@ namespace
 
     constexpr int numLanes = 8; // summed side by side, as processors can
 
+    constexpr double highestSpeed = 20.0; // above any sound's; the kernels for a damaged rate would fill the memory
+
     /** A low-pass that answers for such a place: a sinc that fades out to both sides. The cutoff is a share of half the source's rate. */
     std::vector<float> makeKernel (int place, double cutoff, int length)
     {
@@ -40,12 +42,12 @@ namespace
 
 juce::AudioBuffer<float> convertRate (const juce::AudioBuffer<float>& source, double speed)
 {
-    const auto cutoff = 0.97 / std::max (1.0, speed); // what the lower rate can't hold would come back as noise
+    const auto cutoff = 0.97 / juce::jlimit (1.0, highestSpeed, speed); // what the lower rate can't hold would come back as noise
     const auto kernelLength = numLanes * (int) std::ceil (12.0 / cutoff);
     std::vector<std::vector<float>> kernels (numPlaces); // made when they are first needed
 
     const auto numFrames = source.getNumSamples();
-    std::vector<float> frames ((size_t) (numFrames + kernelLength)); // with silence before and after them
+    std::vector<float> frames ((size_t) numFrames + (size_t) kernelLength); // with silence before and after them
     juce::AudioBuffer<float> converted (source.getNumChannels(), (int) std::round (numFrames / speed));
 
     for (int channel = 0; channel < source.getNumChannels(); ++channel)
