@@ -26,22 +26,27 @@ std::optional<NamedTempo> findBpmInName (const juce::String& name)
     return last;
 }
 
+/** By a tempo that may be rounded. */
+static bool areWhole (float bars) noexcept
+{
+    return std::abs (bars - std::round (bars)) <= 0.01f * bars;
+}
+
 float findBpmOfLength (float seconds, float supposedBpm) noexcept
 {
-    constexpr auto tolerance = 0.01f, shortestLoopSeconds = 1.0f;
+    constexpr auto shortestLoopSeconds = 1.0f;
     const auto bars = loops::exactBars (seconds, supposedBpm);
-    const auto isWhole = std::abs (bars - std::round (bars)) <= tolerance * bars;
-    return isWhole || seconds < shortestLoopSeconds ? supposedBpm : (float) foldIntoDrumsOctave (240.0 / seconds);
+    return areWhole (bars) || seconds < shortestLoopSeconds ? supposedBpm : (float) foldIntoDrumsOctave (240.0 / seconds);
 }
 
 std::optional<double> findTail (const MultiBandPatternExtractor::ExtractionResult& extraction, double sampleRate, float supposedBpm)
 {
-    constexpr auto roundedTempo = 0.01f, shortfall = 0.1f; // of the last bar, which may be a rest
+    constexpr auto shortfall = 0.1f; // of the last bar, which may be a rest
     const auto& hits = extraction.hits;
     const auto bars = loops::exactBars (extraction.duration, supposedBpm), wholeBars = std::floor (bars);
-    const auto isWhole = std::abs (bars - std::round (bars)) <= roundedTempo * bars || bars - wholeBars >= 1.0f - shortfall;
+    const auto endsWithBar = areWhole (bars) || bars - wholeBars >= 1.0f - shortfall;
 
-    if (isWhole || hits.empty() || loops::exactBars (hits.back().time, supposedBpm) >= wholeBars)
+    if (endsWithBar || hits.empty() || loops::exactBars (hits.back().time, supposedBpm) >= wholeBars)
         return std::nullopt;
 
     const auto attacks = movedToAttacks (hits, sampleRate);
