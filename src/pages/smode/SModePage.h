@@ -217,7 +217,7 @@ private:
     juce::ComboBox gridMenu;
     int gridDivision = 4; ///< Grid lines in four beats.
     juce::Label undoStatusLabel;
-    std::vector<double> tapTimes; ///< In milliseconds.
+    std::vector<double> tapTimes; ///< In seconds.
 
     juce::TextButton addLaneButton { "+ SEQ" }, smartFillButton { "Smart Fill" }, playAllButton { "Play All" };
     SModeMidiLearnOverlay midiLearnOverlay { bus };

@@ -1,6 +1,7 @@
 #include "pages/smode/SModePage.h"
 
 #include "core/AppAccess.h"
+#include "analysis/BeatAnalysisService.h"
 #include "pages/smode/SModeColours.h"
 #include "pages/smode/SegmentAudio.h"
 
@@ -154,10 +155,11 @@ void SModePage::toggleGridLock()
 
 void SModePage::tapTempo()
 {
-    if (const auto tapped = smode::addTap (tapTimes, nowMs()))
+    if (const double tapped = BeatAnalysisService::addTap (tapTimes, 0.001 * nowMs()); tapped > 0.0)
     {
-        applyBpm (*tapped);
-        logLine ("Tap tempo: " + juce::String (*tapped, 1) + " BPM (" + juce::String (tapTimes.size()) + " taps)");
+        const auto bpm = std::clamp (tapped, smode::slowestBpm, smode::fastestBpm);
+        applyBpm (bpm);
+        logLine ("Tap tempo: " + juce::String (bpm, 1) + " BPM (" + juce::String (tapTimes.size()) + " taps)");
     }
 
     setLook (tapButton, "TAP", 0xff4a9d4a);

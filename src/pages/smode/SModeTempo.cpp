@@ -8,8 +8,6 @@ namespace kv5::smode
 namespace
 {
     constexpr int usualDrumStem = 2;
-    constexpr double longestTapPauseMs = 2000.0;
-    constexpr size_t mostTaps = 8;
 } // namespace
 
 void PageTempo::toggleLock() noexcept
@@ -44,23 +42,6 @@ SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate)
 int semitonesForSpeed (double ratio) noexcept
 {
     return (int) std::round (12.0 * std::log2 (ratio));
-}
-
-std::optional<double> addTap (std::vector<double>& tapTimesMs, double nowMs)
-{
-    if (! tapTimesMs.empty() && nowMs - tapTimesMs.back() > longestTapPauseMs)
-        tapTimesMs.clear();
-
-    tapTimesMs.push_back (nowMs);
-
-    if (tapTimesMs.size() > mostTaps)
-        tapTimesMs.erase (tapTimesMs.begin());
-
-    if (tapTimesMs.size() < 2)
-        return {};
-
-    const auto beatMs = (nowMs - tapTimesMs.front()) / (double) (tapTimesMs.size() - 1);
-    return beatMs > 0.0 ? std::clamp (60000.0 / beatMs, slowestBpm, fastestBpm) : fastestBpm;
 }
 
 } // namespace kv5::smode

@@ -35,7 +35,4 @@ SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate);
 /** The nearest interval to playing that many times as fast. */
 int semitonesForSpeed (double ratio) noexcept;
 
-/** Adds a tap to those of the last moments. Gives their tempo from the second one on. */
-std::optional<double> addTap (std::vector<double>& tapTimesMs, double nowMs);
-
 } // namespace kv5::smode
