@@ -23,11 +23,13 @@ public:
     /** The tempo near this one at which the hits keep their places in the beat best; reach is a share of the tempo. */
     double fitTempo (double bpm, double reach) const;
 
-    /** The second of the first beat that the drums play, with the beats just before the hits. Empty for silence. */
+    /** The second of the first beat that the drums play, with the beats just before the hits. It may lie a little before
+        the recording, or the part. Empty for silence.
+    */
     std::optional<double> findFirstBeat (double bpm) const;
 
     /** That beat, unless the recording was cut on a beat and lasts whole bars, as a loop does, or the drums come in late:
-        then they may begin with a pick-up, and the cut is the bar line. It may lie a little below 0.
+        then they may begin with a pick-up, and the cut is the bar line.
     */
     std::optional<double> findDownbeat (double bpm) const;
 

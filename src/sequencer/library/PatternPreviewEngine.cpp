@@ -14,6 +14,7 @@ namespace
 constexpr TaggedLog logLine { "[PatternPreviewEngine] " };
 constexpr float voiceLevel = 0.5f;
 constexpr int maxPluginChannels = 8;
+constexpr double longestBlockMs = 100.0; // a device that stalls doesn't hold a hit back for longer
 
 /** A larger file may be a whole song. A worker decodes it, and the built-in sound stands in until it has. */
 constexpr juce::int64 maxBytesDecodedAtOnce = 256 * 1024;
@@ -252,7 +253,7 @@ void PatternPreviewEngine::hiResTimerCallback()
 int PatternPreviewEngine::getFramesSinceBlockStart() const
 {
     const auto elapsedMs = juce::Time::getMillisecondCounterHiRes() - blockStartMs_;
-    return route_ == Route::Device ? (int) (juce::jlimit (0.0, 100.0, elapsedMs) * sampleRate_ / 1000.0) : 0;
+    return route_ == Route::Device ? (int) (juce::jlimit (0.0, longestBlockMs, elapsedMs) * sampleRate_ / 1000.0) : 0;
 }
 
 void PatternPreviewEngine::triggerStep (int step)
