@@ -13,6 +13,7 @@ namespace
 
     constexpr int edgeReachPixels = 6;
     constexpr int clickJitterPixels = 2;
+    constexpr int maxStrayFrames = 500; // a frame for each beat of a song
     constexpr int minNewSegmentPixels = 5;
     constexpr int dragOutPixels = 8;
     constexpr float minWheelDelta = 0.001f;
@@ -220,8 +221,15 @@ void StemWaveformComponent::dragEdge (int x)
     if (segment == nullptr || (! drag.hasMovedEdge && std::abs (x - drag.startX) <= clickJitterPixels))
         return;
 
-    const auto sample = snapToGrid (pixelToSample (x));
-    const auto frames = drag.mode == DragMode::ResizeStart ? framesOf (*segment).withStart (sample) : framesOf (*segment).withEnd (sample);
+    const auto isStart = drag.mode == DragMode::ResizeStart;
+    const auto edgeAtStart = isStart ? drag.framesAtStart.getStart() : drag.framesAtStart.getEnd();
+    auto edge = snapToGrid (pixelToSample (x));
+
+    // Automatic cuts are whole frames long and stray from the grid, so an edge that snaps back stays where it was cut.
+    if (edge == snapToGrid (edgeAtStart) && std::abs (edge - edgeAtStart) <= maxStrayFrames)
+        edge = edgeAtStart;
+
+    const auto frames = isStart ? framesOf (*segment).withStart (edge) : framesOf (*segment).withEnd (edge);
 
     // Empty when the edge would pass the other one.
     if (frames.isEmpty() || frames == framesOf (*segment))

@@ -113,6 +113,7 @@ struct StemWaveformTests : juce::UnitTest
             { "but not to nothing", 120, { 520, 540 }, 0, "", "1-2 2-3", "Create segment" },
             { "a click beside an edge plays what it is on, though the hand trembles", 0, { 228, 230 }, 0, "select0 play0", "1-2* 2-3", "" },
             { "so does a drag that snaps back", 120, { 234, 245 }, 0, "select1 play1", "1-2 2-3*", "" },
+            { "also to a line that the cut strays from", 120.1, { 234, 245 }, 0, "select1 play1", "1-2 2-3*", "" },
             { "an edge that is put back changes no other stem", 120, { 232, 282, 232 }, 0, "", "1-2 2-3", "Resize segment" },
             { "Command and Shift move no edge", 0, { 228, 400 }, command | shift, "select0 allOut0", "1-2* 2-3", "" },
             { "a shared edge is the later segment's, and stops before the other", 0, { 232, 282, 500 }, 0, "changed", "1-2 2.5-3", "Resize segment" },
