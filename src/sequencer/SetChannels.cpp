@@ -37,11 +37,18 @@ bool wasMadeFor (const Row& row, const SetChannel& channel)
     return row.originalName.equalsIgnoreCase (channel.name) && isSameDrum (row, channel);
 }
 
-/** An "Open Hat" may play on the hat's row. Percussion is many drums: a "Clap 2" stands beside the clap. */
 bool isPartOfName (const Row& row, const SetChannel& channel)
 {
     const auto contains = [&] (const juce::String& name) { return name.isNotEmpty() && channel.name.containsIgnoreCase (name); };
-    return hasCategory (row, channel) && row.category != DrumCategory::Perc && (contains (row.name) || contains (row.originalName));
+    return contains (row.name) || (contains (row.originalName) && isSameDrum (row, channel));
+}
+
+/** In a beat a "Hand Clap" plays on the clap's row. But "Learn" keeps each row by itself: a dropped "808 Clap" must leave that row to the
+    clap, which may come back as another set.
+*/
+bool standsAlone (const std::vector<SetChannel>& channels)
+{
+    return channels.size() == 1 && channels.front().category == DrumCategory::Perc;
 }
 
 /** Whether the channel would take a row from that of the row's own category, for no better reason than a word in its name.
@@ -121,6 +128,9 @@ std::vector<SetChannel> findRowsForChannels (const PatternSet& set, const std::v
 
     for (const auto& claim : claims)
     {
+        if (claim.suits == isPartOfName && standsAlone (channels))
+            continue;
+
         for (auto& channel : channels)
         {
             if (channel.isSubcategory != claim.isForSubcategories || (claim.takes != Takes::theRest && ! channel.rows.empty()))

@@ -319,6 +319,28 @@ struct StepSequencerGenerateTests : juce::UnitTest
             for (size_t row = 0; row < rows.size(); ++row)
                 expectEquals (played[row], juce::String (std::get<2> (kit[row])), rows[row].name);
         }
+
+        beginTest ("a clap of another name plays on the clap's row in a beat without one, else in a row of its own");
+        for (const auto& [drums, playedBy] : { std::pair<std::map<const char*, C>, const char*> { { { "Hand Clap", C::Perc }, { "Shaker", C::Perc } }, "Clap Shaker" },
+                                               { { { "Hand Clap", C::HiHat }, { "Shaker", C::Perc } }, "Clap Shaker" },
+                                               { { { "Clap", C::Perc }, { "Hand Clap", C::Perc } }, "Clap Hand Clap" },
+                                               { { { "808 Clap", C::Perc } }, "808 Clap" },
+                                               { { { "Snare Rim", C::Perc } }, "Snare Rim" } })
+        {
+            PatternSet beat;
+            beat.isUserPattern = true;
+
+            for (const auto& [name, category] : drums)
+                beat.subcategoryPatterns[name] = { category, name, makePattern ("x") };
+
+            SequencerFixture editor;
+            juce::StringArray rows;
+
+            for (const auto row : editor.applyPatternSet (beat))
+                rows.add (editor.getRowName (row));
+
+            expectEquals (rows.joinIntoString (" "), juce::String (playedBy));
+        }
     }
 };
 
