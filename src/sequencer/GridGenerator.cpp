@@ -159,7 +159,7 @@ int GridGenerator::learn (const SequencerGrid& grid, UserPatternDatabase& store)
             // In a set the claps are percussion, and so is what is of no drum, such as the rows of dropped samples. Each needs
             // a name to come back in a row of its own.
             if (category == DrumCategory::Perc && subcategoryName.isEmpty())
-                subcategoryName = row.category == DrumCategory::Perc ? row.originalName : row.name;
+                subcategoryName = row.category == DrumCategory::Perc && row.originalName.isNotEmpty() ? row.originalName : row.name;
 
             const auto numRolls = std::count_if (row.stepData.begin(), row.stepData.end(), [] (const auto& detail) { return detail.hasRoll(); });
 

@@ -55,12 +55,16 @@ SequencerRow SequencerRow::fromName (const juce::String& name, int numSteps)
 {
     SequencerRow row (numSteps, name);
     row.role = PatternLibrary::parseRole (name);
-    row.setCategory (PatternLibrary::roleToCategory (row.role));
+    row.category = PatternLibrary::roleToCategory (row.role);
+    row.midiNote = getGeneralMidiNote (row.category);
     return row;
 }
 
 void SequencerRow::setCategory (DrumCategory newCategory) noexcept
 {
+    if (newCategory != category)
+        originalName.clear();
+
     category = newCategory;
     midiNote = getGeneralMidiNote (category);
 }

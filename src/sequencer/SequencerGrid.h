@@ -23,7 +23,7 @@ struct SequencerRow : PatternRow
 
     float getGain() const noexcept { return juce::Decibels::decibelsToGain (volumeDb); }
 
-    /** The note follows. */
+    /** The note follows, and the row is no longer the one that was made for its first drum. */
     void setCategory (DrumCategory newCategory) noexcept;
 
     /** These two need a step of the row. Switching off also takes the roll away. */
@@ -51,7 +51,7 @@ struct SequencerRow : PatternRow
     void resize (int numSteps);
 
     juce::String name;         ///< Becomes that of every sample that the row is given.
-    juce::String originalName; ///< Stays.
+    juce::String originalName; ///< Stays until the row becomes another drum's.
     juce::File file;
     juce::Colour colour = juce::Colours::cyan;
     int sampleIndex = -1; ///< Of the file in the browser's list.

@@ -154,6 +154,7 @@ struct StepSequencerGenerateTests : juce::UnitTest
         SequencerFixture beat, later;
         beat.assignChosenSample (3, beat.makeSample ("Rim.wav"));
         beat.filesDropped ({ beat.makeSample ("808 Clap.wav").getFullPathName(), beat.makeSample ("Snare Rim.wav").getFullPathName() }, 0, 10000);
+        beat.setRowPatternRole (5, PatternRole::Perc);
 
         for (int row = 0; row < 6; ++row)
             beat.setCell (row, row, true);
