@@ -63,9 +63,15 @@ void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, 
 
 void SampleBrowserPage::copyInBackground (const juce::File& folder, std::function<TransferReport()> copy, TransferQueue::Handler onCopied)
 {
-    const auto record = [this, folder] (const TransferReport& report)
+    loadClassifications(); // another running program may have marked deleted files
+
+    // Copies may be shown and marked before the last one has arrived.
+    const auto record = [this, folder, marked = markings_.getPathsIn (folder)] (const TransferReport& report)
     {
-        forgetPredecessorsOf (report.getNewFiles());
+        auto samples = report.getNewFiles();
+        const auto isUnmarked = [&] (const juce::File& sample) { return marked.count (sample.getFullPathName()) == 0; };
+        samples.erase (std::remove_if (samples.begin(), samples.end(), isUnmarked), samples.end());
+        forgetPredecessorsOf (samples);
         folderListings_.forgetListingsOf ({ folder });
     };
 

@@ -149,6 +149,13 @@ struct SampleBrowserTransferTests : juce::UnitTest
         expectText (describeFiles (out.get()), "Sample_01.wav=edit Sample_02.wav=b Sample_03.wav=c");
         expect (! page.markings_.isManual (place + "/Sample_02.wav") && page.markings_.findAnalysis (place + "/Sample_02.wav") == nullptr);
 
+        beginTest ("what copies are given while others are under way stays theirs");
+        page.exportSelectedSamples (out.get(), "Early_");
+        page.markings_.rememberAnalysis (place + "/Early_01.wav", {});
+        page.markings_.setManualCategory (place + "/Early_01.wav", DrumCategory::Tom, juce::Colours::yellow);
+        f.finishWork();
+        expect (page.markings_.isManual (place + "/Early_01.wav") && page.markings_.findAnalysis (place + "/Early_01.wav") != nullptr);
+
         beginTest ("a kit gets a new folder inside the chosen one, the markings of its samples and a place in the library");
         const std::pair<const char*, const char*> names[] = { { " a/b:c ", "a_b_c" }, { "  ", "My Kit" }, { "My Kit", "My Kit_1" }, { "..", "__" } };
 

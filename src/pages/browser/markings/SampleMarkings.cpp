@@ -54,6 +54,23 @@ AnalysisCache SampleMarkings::getAnalysesOf (const juce::Array<juce::File>& samp
     return analyses;
 }
 
+std::unordered_set<juce::String> SampleMarkings::getPathsIn (const juce::File& folder) const
+{
+    const auto start = juce::File::addTrailingSeparator (folder.getFullPathName());
+    std::unordered_set<juce::String> paths;
+
+    const auto addThoseOf = [&] (const auto& entries)
+    {
+        for (const auto& [path, entry] : entries)
+            if (path.startsWith (start))
+                paths.insert (path);
+    };
+
+    addThoseOf (manualCategoryOverridesByPath_);
+    addThoseOf (analysisCache_);
+    return paths;
+}
+
 LearnedCategory SampleMarkings::getLearned (const juce::String& path) const
 {
     const auto* answer = find (mlResultsByPath_, path);

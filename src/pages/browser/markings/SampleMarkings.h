@@ -43,6 +43,9 @@ public:
     AnalysisCache getAnalysesOf (const juce::Array<juce::File>& samples) const;
     const ColoursByPath& getColours() const noexcept { return eqWaveColorsByPath_; }
 
+    /** Of the samples inside the folder that are marked by hand or analysed, whether they still exist or not. */
+    std::unordered_set<juce::String> getPathsIn (const juce::File& folder) const;
+
     //==============================================================================
     /** Other means back to automatic, with the colour of the analysis. */
     void setManualCategory (const juce::String& path, DrumCategory category, juce::Colour colour);
