@@ -156,10 +156,9 @@ void SampleMarkings::forgetAnalysesOfOtherJobs (const juce::File& jobFolder)
 void SampleMarkings::forgetPredecessorOf (const juce::String& path)
 {
     manualCategoryOverridesByPath_.erase (path);
-    analysisCache_.erase (path);
     eqWaveColorsByPath_.erase (path);
     mlResultsByPath_.erase (path);
-    analysesUnsaved_ = true;
+    analysesUnsaved_ = analysisCache_.erase (path) > 0 || analysesUnsaved_;
 }
 
 void SampleMarkings::copyMarkings (const juce::File& source, const juce::File& copy)

@@ -47,6 +47,13 @@ struct SampleMarkingsTests : juce::UnitTest
 
         for (const auto& [file, expected] : { std::pair (a, "Other 000000"), { b, "Tom by hand FF0000" }, { c, "Cymbal 0000FF" }, { copy, "Tom by hand FF0000" }, { copyOfC, "Other 0000FF" } })
             expectEquals<juce::String> (describe (file), expected);
+
+        beginTest ("the shared store is written again only when an analysis is forgotten");
+        markings.setAnalysesUnsaved (false);
+        markings.forgetPredecessorOf (copy.getFullPathName());
+        expect (! markings.setAnalysesUnsaved (false));
+        markings.forgetPredecessorOf (c.getFullPathName());
+        expect (markings.setAnalysesUnsaved (false));
     }
 };
 
