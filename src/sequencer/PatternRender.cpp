@@ -11,7 +11,6 @@ namespace
 {
     constexpr TaggedLog logLine { "[StepSequencer] " };
     constexpr int numChannels = 2;
-    constexpr int tailFrames = 22050;
     constexpr float peakOfLoudMix = 0.95f;
 
     /** In stereo at the render's rate, and no longer than can be heard: a whole song may lie on a row. Empty, with a line in the log, when
@@ -78,7 +77,7 @@ juce::AudioBuffer<float> renderPattern (const SequencerGrid& grid, const std::fu
     logLine ("=== RENDER PATTERN TO AUDIO START ===");
 
     const auto patternFrames = grid.getSeconds() * patternRenderRate;
-    juce::AudioBuffer<float> mix (numChannels, (int) patternFrames + tailFrames);
+    juce::AudioBuffer<float> mix (numChannels, (int) patternFrames + patternTailFrames);
     mix.clear();
 
     logLine ("Render params: " + juce::String (grid.numSteps) + " steps, " + juce::String (grid.getNumRows()) + " rows, " + juce::String (grid.tempo)

@@ -9,8 +9,9 @@ namespace kv5
 using RenderSnapshot = std::shared_ptr<const SequencerGrid>;
 
 inline constexpr double patternRenderRate = 44100.0;
+inline constexpr int patternTailFrames = 22050; ///< Behind the bars, for the last hits to ring.
 
-/** One pass of the pattern in stereo, with half a second for the last hits to ring. Any thread may call it.
+/** One pass of the pattern in stereo, and its tail. Any thread may call it.
 
     It holds what the player makes heard: swing, rolls, solo and the rows' volumes. A mix that would clip is
     turned down. Progress, which may be empty, is the share of the rows that were rendered.

@@ -5,6 +5,7 @@
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/UserPatternDatabase.h"
 #include "sequencer/learn/PatternPreviewDialog.h"
+#include "sequencer/PatternRender.h"
 #include "sequencer/StepSequencerComponent.h"
 
 namespace kv5
@@ -46,10 +47,17 @@ struct SampleBrowserPage::AnalysedLoop
         extract();
 
         // The grid divides all of a loop, so what rings on behind its bars would stretch it.
-        if (const auto tail = timing::findTail (extraction, loaded.sampleRate, named ? named->bpm : sequencerBpm))
+        if (const auto tail = timing::findTail (extraction, named ? named->bpm : sequencerBpm))
         {
-            loaded.buffer.setSize (loaded.buffer.getNumChannels(), (int) std::lround (*tail * loaded.sampleRate), true);
-            extract();
+            const auto numFrames = (int) std::lround (*tail * loaded.sampleRate);
+            const auto isWrittenBeat = std::abs (loaded.buffer.getNumSamples() - numFrames - patternTailFrames) <= 1;
+
+            // A loop may be slower than its name says. Without a name only a beat that "Drag Wave" has written is at the sequencer's tempo.
+            if (named ? timing::fitsBetter (extraction, loaded.sampleRate, named->bpm) : isWrittenBeat)
+            {
+                loaded.buffer.setSize (loaded.buffer.getNumChannels(), numFrames, true);
+                extract();
+            }
         }
 
         audioToPlay = std::make_shared<juce::AudioBuffer<float>> (loaded.buffer);

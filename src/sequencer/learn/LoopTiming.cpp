@@ -39,20 +39,21 @@ float findBpmOfLength (float seconds, float supposedBpm) noexcept
     return areWhole (bars) || seconds < shortestLoopSeconds ? supposedBpm : (float) foldIntoDrumsOctave (240.0 / seconds);
 }
 
-std::optional<double> findTail (const MultiBandPatternExtractor::ExtractionResult& extraction, double sampleRate, float supposedBpm)
+std::optional<double> findTail (const MultiBandPatternExtractor::ExtractionResult& extraction, float bpm) noexcept
 {
     constexpr auto shortfall = 0.1f; // of the last bar, which may be a rest
     const auto& hits = extraction.hits;
-    const auto bars = loops::exactBars (extraction.duration, supposedBpm), wholeBars = std::floor (bars);
+    const auto bars = loops::exactBars (extraction.duration, bpm), wholeBars = std::floor (bars);
     const auto endsWithBar = areWhole (bars) || bars - wholeBars >= 1.0f - shortfall;
+    const auto isHitBehind = hits.empty() || loops::exactBars (hits.back().time, bpm) >= wholeBars;
+    return endsWithBar || isHitBehind ? std::nullopt : std::optional (wholeBars * 240.0 / bpm);
+}
 
-    if (endsWithBar || hits.empty() || loops::exactBars (hits.back().time, supposedBpm) >= wholeBars)
-        return std::nullopt;
-
-    const auto attacks = movedToAttacks (hits, sampleRate);
+bool fitsBetter (const MultiBandPatternExtractor::ExtractionResult& extraction, double sampleRate, float bpm)
+{
+    const auto attacks = movedToAttacks (extraction.hits, sampleRate);
     const auto extractedBpm = 240.0f * (float) extraction.numBars / extraction.duration;
-    const auto fits = Alignment::of (attacks, supposedBpm).binary > Alignment::of (attacks, extractedBpm).binary;
-    return fits ? std::optional (wholeBars * 240.0 / supposedBpm) : std::nullopt;
+    return Alignment::of (attacks, bpm).binary > Alignment::of (attacks, extractedBpm).binary;
 }
 
 Hits movedToAttacks (Hits hits, double sampleRate)

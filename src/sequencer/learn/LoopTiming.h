@@ -30,10 +30,11 @@ std::optional<NamedTempo> findBpmInName (const juce::String& name);
 */
 float findBpmOfLength (float seconds, float supposedBpm) noexcept;
 
-/** The second at which the last whole bar of a loop ends, if its tail follows: sound without a hit. The tempo may be another
-    than the loop's: then its hits fit the extracted grid better, which divides all of it, and there is no tail.
-*/
-std::optional<double> findTail (const MultiBandPatternExtractor::ExtractionResult& extraction, double sampleRate, float supposedBpm);
+/** The second at which the last whole bar of a loop ends, if anything follows, but no hit: its tail. */
+std::optional<double> findTail (const MultiBandPatternExtractor::ExtractionResult& extraction, float bpm) noexcept;
+
+/** Whether the hits fit a tempo better than the extracted grid, which divides all of the loop. */
+bool fitsBetter (const MultiBandPatternExtractor::ExtractionResult& extraction, double sampleRate, float bpm);
 
 /** The extractor gives a hit the time at which its frame begins; the attack lies in the middle of that frame. */
 Hits movedToAttacks (Hits hits, double sampleRate);

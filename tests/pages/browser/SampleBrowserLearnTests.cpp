@@ -118,6 +118,17 @@ struct SampleBrowserLearnTests : juce::UnitTest
         const auto slower = DrumLoopGenerator (1).make (117.0, 480.0 / 117.0);
         expectWithinAbsoluteError (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("Slower_120bpm.wav", slower)).getTranscription().durationSeconds, 4.103f, 0.001f);
 
+        beginTest ("nor does one without a name whose hits happen to fit the sequencer's tempo, too");
+        sequencer.setTempo (120.0);
+        juce::AudioBuffer<float> halfTime (1, 3 * 44100);
+        halfTime.clear();
+
+        for (const auto start : { 0, 66150 })
+            halfTime.copyFromWithRamp (0, start, ringing.getReadPointer (0), 4410, 1.0f, 0.0f);
+
+        expectEquals (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("half time.wav", halfTime)).getTranscription().durationSeconds, 3.0f);
+        sequencer.setTempo (96.5);
+
         beginTest ("a beat that was written as sound has the same bars and tempo again");
         sequencer.assignChosenSample (0, kick);
         auto rate = 0.0;
