@@ -13,7 +13,6 @@ namespace
 
     constexpr int edgeReachPixels = 6;
     constexpr int clickJitterPixels = 2;
-    constexpr int maxStrayFrames = 500; // a frame for each beat of a song
     constexpr int minNewSegmentPixels = 5;
     constexpr int dragOutPixels = 8;
     constexpr float minWheelDelta = 0.001f;
@@ -225,8 +224,9 @@ void StemWaveformComponent::dragEdge (int x)
     const auto edgeAtStart = isStart ? drag.framesAtStart.getStart() : drag.framesAtStart.getEnd();
     auto edge = snapToGrid (pixelToSample (x));
 
-    // Automatic cuts are whole frames long and stray from the grid, so an edge that snaps back stays where it was cut.
-    if (edge == snapToGrid (edgeAtStart) && std::abs (edge - edgeAtStart) <= maxStrayFrames)
+    // Automatic cuts are whole frames long and stray from the grid, so an edge that snaps back stays where it was cut,
+    // unless a closer look shows it beside the line.
+    if (edge == snapToGrid (edgeAtStart) && std::abs (sampleToPixel (edge) - sampleToPixel (edgeAtStart)) <= clickJitterPixels)
         edge = edgeAtStart;
 
     const auto frames = isStart ? framesOf (*segment).withStart (edge) : framesOf (*segment).withEnd (edge);

@@ -130,6 +130,13 @@ struct StemWaveformTests : juce::UnitTest
             expectEquals (stem.model.undoStack.empty() ? juce::String() : stem.model.undoStack.back().label, juce::String (gesture.undoLabel));
         }
 
+        beginTest ("a closer look brings an edge to a line that it lies a little beside");
+        StemLane closeUp;
+        closeUp.lane->tempoBpm = 120.4;
+        closeUp.lane->setViewRange (1.9, 2.1);
+        expectEquals (closeUp.drag ({ 532, 500 }), juce::String ("changed"));
+        expectEquals (closeUp.getSegments(), juce::String ("1-2 1.993-3"));
+
         beginTest ("Shift adds to the selection and takes from it");
         StemLane stem;
         stem.drag ({ 182 });
