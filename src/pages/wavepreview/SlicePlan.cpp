@@ -8,10 +8,10 @@ namespace
 constexpr double shortestSpanSeconds = 0.05; // of a selection or a loop
 constexpr double shortestLastSliceSeconds = 0.03; // what is left behind the last line belongs to the slice before
 
-/** Loops that follow each other may meet a few frames apart, the first two by what the recording lacks of its first bar. */
+/** Loops that follow each other may meet a few frames apart, the first two by what the selection lacks of its first bar. */
 bool isSameBoundary (double first, double second)
 {
-    return std::abs (first - second) < 0.001 + AttackMap::cutToleranceSeconds;
+    return std::abs (first - second) < 0.001 + AttackMap::cutToleranceSeconds + gridToleranceSeconds;
 }
 
 bool touches (SlicePlan::Span eraser, SlicePlan::Span slice)

@@ -167,6 +167,16 @@ struct SlicePlanTests : juce::UnitTest
 
         plan.erase ({ 0.0, 10.0 });
         expectEquals ((int) plan.getSlices().size(), 1);
+
+        beginTest ("also when the selection begins a little late in its first bar");
+        const DrumStem song { times (20, "x"), 120.0 };
+        auto late = planFor (song);
+        late.select ({ late.getGrid().downbeatTime + 8.012, 40.0 });
+        late.setLoops (findLoops (play (song), late.getGrid(), late.getSelection()));
+        const auto& loops = late.getGrid().loops;
+        late.moveBoundary (loops[1].startTime, loops[1].startTime + 0.5);
+        expectWithinAbsoluteError (loops[1].startTime, loops[0].endTime, 1.0e-9);
+        expectGreaterThan (loops[1].startTime, 16.0);
     }
 
     void testGrid()
