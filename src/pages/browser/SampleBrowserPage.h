@@ -101,7 +101,7 @@ public:
     void loadBatchResults (const juce::File& combinedDir, const std::map<juce::String, std::vector<juce::File>>& filesBySong);
     void setDetectedBPM (double bpm);
 
-    /** For samples that a job or a copy has just made: forgets what deleted ones of their paths had been given. */
+    /** For the samples that a job has just made: forgets what deleted ones of their paths had been given. */
     void forgetPredecessorsOf (const std::vector<juce::File>& samples);
 
     /** Leaves the library and shows no samples, for the time in which a folder is still being written. */

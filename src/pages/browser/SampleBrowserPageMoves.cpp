@@ -68,10 +68,13 @@ void SampleBrowserPage::copyInBackground (const juce::File& folder, std::functio
     // Copies may be shown and marked before the last one has arrived.
     const auto record = [this, folder, marked = markings_.getPathsIn (folder)] (const TransferReport& report)
     {
-        auto samples = report.getNewFiles();
-        const auto isUnmarked = [&] (const juce::File& sample) { return marked.count (sample.getFullPathName()) == 0; };
-        samples.erase (std::remove_if (samples.begin(), samples.end(), isUnmarked), samples.end());
-        forgetPredecessorsOf (samples);
+        loadClassifications();
+
+        for (const auto& [sample, newCopy] : report.arrived)
+            if (const auto& path = newCopy.getFullPathName(); marked.count (path) != 0)
+                markings_.forgetPredecessorOf (path);
+
+        saveClassifications();
         folderListings_.forgetListingsOf ({ folder });
     };
 

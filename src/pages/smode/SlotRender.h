@@ -36,7 +36,7 @@ struct SlotRender
     /** Adds the whole segment times the velocity, whatever the trims say. */
     void addWholeSegment (juce::AudioBuffer<float>& mix, int position) const;
 
-    /** For a double click: the same sound, but as long as it is, whatever its cells. */
+    /** For a double click: the sound that the lane plays, to its end, whatever the cells hold of it. */
     std::shared_ptr<juce::AudioBuffer<float>> renderForAudition() const;
 };
 

@@ -141,16 +141,6 @@ void record (TransferReport& report, const juce::File& source, const juce::File&
 }
 } // namespace
 
-std::vector<juce::File> TransferReport::getNewFiles() const
-{
-    std::vector<juce::File> files;
-
-    for (const auto& [source, target] : arrived)
-        files.push_back (target);
-
-    return files;
-}
-
 //==============================================================================
 bool copyWithoutReplacing (const juce::File& source, const juce::File& target)
 {

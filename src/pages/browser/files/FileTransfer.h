@@ -20,7 +20,6 @@ struct TransferReport
     bool cancelled = false;
 
     int getNumArrived() const noexcept { return (int) arrived.size(); }
-    std::vector<juce::File> getNewFiles() const;
 };
 
 /** False, with everything as it was, when the target's name is taken or the file could not be brought there whole. */
