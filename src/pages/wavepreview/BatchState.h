@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/FileVersion.h"
 #include "pages/wavepreview/SlicePlan.h"
 #include "processing/ProcessingParams.h"
 
@@ -32,6 +33,7 @@ struct BatchState
     };
 
     juce::File file;
+    FileVersion version = FileVersion::of (file); ///< What all below was found in and chosen for.
     Status status = Status::waiting;
     std::optional<TempoFinding> finding;
     SlicePlan plan;

@@ -28,7 +28,7 @@ bool WavePreviewPage::canExport() const
 
 void WavePreviewPage::startExport()
 {
-    if (! canExport())
+    if (! canExport() || beginReplacedFilesAnew())
         return;
 
     player_.stop();

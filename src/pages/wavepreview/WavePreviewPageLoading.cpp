@@ -57,6 +57,32 @@ void WavePreviewPage::beginWith (const std::vector<juce::File>& files, bool asBa
     goToStep (PreparationStep::length);
 }
 
+bool WavePreviewPage::beginReplacedFilesAnew()
+{
+    juce::StringArray replaced;
+
+    for (auto& state : states_)
+    {
+        if (const auto present = FileVersion::of (state.file); present.exists() && present != state.version)
+        {
+            state = { state.file };
+            replaced.add (state.file.getFileName());
+        }
+    }
+
+    if (replaced.isEmpty())
+        return false;
+
+    showFile (shownIndex_);
+    goToStep (PreparationStep::length);
+
+    if (batchMode_)
+        analyseBatch();
+
+    showWarning ("Loaded Again", "Another program has changed " + replaced.joinIntoString (", ") + ".");
+    return true;
+}
+
 void WavePreviewPage::showFile (size_t index)
 {
     if (index >= states_.size())
