@@ -8,6 +8,7 @@ std::shared_ptr<EditorSample> EditorSample::read (const juce::File& file, const 
 {
     try
     {
+        const auto version = kv5::FileVersion::of (file); // first, so that a change during the reading shows
         auto loaded = kv5::readWholeFile (file, shouldStop);
 
         if (! loaded.has_value())
@@ -17,7 +18,7 @@ std::shared_ptr<EditorSample> EditorSample::read (const juce::File& file, const 
         audio.setSize (std::min (audio.getNumChannels(), 2), audio.getNumSamples(), true);
 
         auto envelope = std::make_shared<PeakEnvelope> (audio);
-        return std::make_shared<EditorSample> (EditorSample { std::move (audio), loaded->sampleRate, std::move (envelope) });
+        return std::make_shared<EditorSample> (EditorSample { std::move (audio), loaded->sampleRate, std::move (envelope), version });
     }
     catch (const std::bad_alloc&)
     {

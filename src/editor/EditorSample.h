@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/FileVersion.h"
 #include "editor/PeakEnvelope.h"
 
 namespace kv4juce
@@ -14,6 +15,7 @@ struct EditorSample
     juce::AudioBuffer<float> audio;
     double sampleRate;
     SharedEnvelope envelope;
+    kv5::FileVersion version; ///< Of the file when it was read.
 };
 
 } // namespace kv4juce

@@ -24,6 +24,7 @@ struct WaveEditorView::Editor
 {
     explicit Editor (juce::Component& page) : colourTools (page) { shell.setBufferSource (source); }
 
+    FileVersion sampleVersion;
     kv4juce::BufferSource source;
     kv4juce::MainComponent shell;
     EditorOutput output { source };
@@ -52,7 +53,10 @@ void WaveEditorView::ensureEditor()
     editor_->shell.onNotice = [this] (const juce::String& text) { showNotice (text); };
     editor_->shell.onApplyEdits = [this] (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex)
     {
-        juce::NullCheckedInvocation::invoke (onEditorClosed, edited, samplePath, sampleIndex);
+        // An edit of what another program has replaced since would hide the new sound. Its settings are stored, and fit that too.
+        const auto present = FileVersion::of (juce::File (samplePath));
+        const auto isReplaced = present.exists() && present != editor_->sampleVersion;
+        juce::NullCheckedInvocation::invoke (onEditorClosed, isReplaced ? juce::AudioBuffer<float>() : edited, samplePath, sampleIndex);
     };
 
     addAndMakeVisible (editor_->shell);
@@ -106,6 +110,7 @@ void WaveEditorView::showSample (const juce::File& file, kv4juce::EditorSample s
     auto& shell = editor_->shell;
 
     logLine ("Reset fade/trim state for new file");
+    editor_->sampleVersion = sample.version;
     editor_->source.playing = false;
     editor_->output.prepareFor (file.getFileName(), sample.sampleRate);
 

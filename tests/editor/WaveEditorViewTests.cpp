@@ -149,6 +149,11 @@ struct WaveEditorViewTests : juce::UnitTest
         findButton (*page, "HOME").onClick();
         expectEquals (handedBack, sample.getFullPathName() + " 7 2");
 
+        beginTest ("nor is the old sound of a file that another program has replaced");
+        writeSine (sample, 44100.0, 0.5);
+        findButton (*page, "HOME").onClick();
+        expect (handedBack.endsWith (" 7 0"));
+
         beginTest ("HOME only goes back while a file loads, and the page leaves the mixer when it goes");
         bool wentBack = false;
         page->onBack = [&] { wentBack = true; };
