@@ -158,6 +158,15 @@ void StepSequencerComponent::showPatternLibrary()
 {
     // The dialog runs a message loop of its own, during which the editor may go.
     const SafePointer editor (this);
+
+    // The library plays its patterns at a tempo of its own, and nobody could stop the beat behind it.
+    const juce::ScopeGuard playOn { [editor, wasPlaying = isPlaying()]
+                                    {
+                                        if (wasPlaying && editor != nullptr)
+                                            editor->startPlayback();
+                                    } };
+    stopPlayback();
+
     const auto findSample = [editor] (DrumCategory category) { return editor != nullptr ? editor->getFileForCategory (category) : juce::File(); };
     const auto set = PatternLibraryDialog::showDialog (this, generator_.selectedGenre_, findSample, generator_.variationAmount_);
 

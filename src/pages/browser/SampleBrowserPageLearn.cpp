@@ -156,6 +156,7 @@ void SampleBrowserPage::offerToLearn (AnalysedLoop& loop, const juce::File& file
     };
 
     stopPreview();
+    sound_.sequencerEngine_.stop(); // nobody could stop the beat behind the dialog, which plays the loop
 
     auto dialog = std::make_unique<PatternPreviewDialog> (loop.extraction, name, std::move (loop.audio.buffer), loop.audio.sampleRate);
     dialog->setAvailableGenres (withShippedGenres (loop.genres));
