@@ -162,8 +162,10 @@ struct SampleBrowserEditTests : juce::UnitTest
         expect (f.page->shownFile (0) == a && f.page->shownFile (1).getFileName().startsWith ("b_edited_"));
         expectEquals ((int) openAudioFile (f.page->shownFile (1))->bitsPerSample, 24);
 
-        beginTest ("a trim cuts the edit, and its backup goes with the edit");
+        beginTest ("a trim cuts the edit and outlasts another look at it in the editor; its backup goes with the edit");
         trim (f, b, 0.5f, 1.0f);
+        expectEverywhere (f, b, "2200-2399");
+        f.page->updateSampleAudio (1, ramp (400, 2000), b.getFullPathName());
         expectEverywhere (f, b, "2200-2399");
         expect (f.page->hasTrimBackup (1));
         const auto firstCopy = f.page->shownFile (1);

@@ -13,6 +13,7 @@ namespace kv5
 static constexpr TaggedLog logLine { "[SampleBrowserPage] " };
 
 static constexpr int editedBitsPerSample = 24;
+static constexpr float editedCopyPrecision = 1.0f / (1 << (editedBitsPerSample - 2));
 
 namespace
 {
@@ -45,7 +46,7 @@ static bool holdsAudio (juce::AudioFormatReader& reader, const juce::AudioBuffer
         return false;
 
     const auto own = readWholeFile (reader);
-    const auto isSame = [] (float edited, float original) { return edited == juce::jlimit (-1.0f, 1.0f, original); };
+    const auto isSame = [] (float edited, float original) { return std::abs (edited - juce::jlimit (-1.0f, 1.0f, original)) <= editedCopyPrecision; };
 
     for (int channel = 0; own && channel < audio.getNumChannels(); ++channel)
         if (! std::equal (audio.getReadPointer (channel), audio.getReadPointer (channel) + audio.getNumSamples(), own->buffer.getReadPointer (channel), isSame))
@@ -139,10 +140,22 @@ void SampleEdits::keep (const juce::File& sample, const juce::AudioBuffer<float>
 {
     const auto audio = std::make_shared<const juce::AudioBuffer<float>> (edited);
     const auto copy = std::make_shared<juce::File>();
+    const auto shown = shownVersionOf (sample);
+    const auto trim = trimBackups_.find (shown.getFullPathName());
+    const auto untrimmed = shown != sample && trim != trimBackups_.end() ? trim->second.copy : juce::File();
 
-    changeSample (sample, "Edit Failed", [sample, audio, copy] { return writeEditedCopy (sample, *audio, *copy); }, [this, sample, copy] (bool isWritten)
+    const auto write = [sample, audio, copy, shown, untrimmed]
+    {
+        // Who has only looked at an edit again would lose what he has cut off it since.
+        if (const auto reader = openAudioFile (untrimmed); reader != nullptr && holdsAudio (*reader, *audio))
+            *copy = shown;
+
+        return *copy == shown ? juce::Result::ok() : writeEditedCopy (sample, *audio, *copy);
+    };
+
+    changeSample (sample, "Edit Failed", write, [this, sample, copy, shown] (bool isWritten)
                   {
-                      if (! isWritten)
+                      if (! isWritten || *copy == shown)
                           return;
 
                       dropEditedCopy (sample);
