@@ -1,5 +1,6 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/ErrorText.h"
+#include "analysis/GridFit.h"
 #include "audio/AudioFileIO.h"
 #include "patterns/LoopMeasures.h"
 #include "patterns/RhythmicPatternDatabase.h"
@@ -38,10 +39,21 @@ struct SampleBrowserPage::AnalysedLoop
         config.leadInWithSilence = true;
         config.shouldStop = shouldStop;
 
+        const auto extractAt = [&] (float bpm)
+        {
+            config.knownBPM = bpm;
+            extraction = MultiBandPatternExtractor().extract (loaded.buffer, loaded.sampleRate, config);
+        };
+
         const auto extract = [&]
         {
-            config.knownBPM = named ? named->bpm : timing::findBpmOfLength (loops::durationSeconds (loaded.buffer, loaded.sampleRate), sequencerBpm);
-            extraction = MultiBandPatternExtractor().extract (loaded.buffer, loaded.sampleRate, config);
+            const auto seconds = loops::durationSeconds (loaded.buffer, loaded.sampleRate);
+            extractAt (named ? named->bpm : timing::findBpmOfLength (seconds, sequencerBpm));
+
+            // Four bars of another tempo may last as long as three of the sequencer's.
+            if (const auto ownBpm = (float) foldIntoDrumsOctave (240.0 / seconds);
+                ! named && extraction.success && ! juce::isPowerOfTwo (extraction.numBars) && timing::fitsBetter (extraction, loaded.sampleRate, ownBpm))
+                extractAt (ownBpm);
         };
 
         extract();

@@ -45,6 +45,7 @@ struct SampleBrowserLearnTests : juce::UnitTest
 
         beginTest ("a loop whose name states no tempo opens on its own bars, whatever the sequencer's tempo is");
         expectEquals (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("Funk.wav", DrumLoopGenerator (1).make (90.0, 16.0 / 3.0))).getTranscription().gridSize, 32);
+        expectEquals (open (f, "sample_browser.learn_pattern_from_audio", f.addSample ("Fast.wav", DrumLoopGenerator (1).make (160.0, 6.0))).getTranscription().gridSize, 64);
 
         beginTest ("a loop opens on the bars of the tempo in its name, and is heard until it is stopped, without the sequencer's beat");
         sequencer.onStartPlayback();
