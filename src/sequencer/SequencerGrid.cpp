@@ -145,12 +145,24 @@ int SequencerRow::tile (const RhythmicPattern& pattern, int numBars)
     return numRolls;
 }
 
-void SequencerRow::resample (int numSteps)
+void SequencerRow::resample (int newNumSteps)
 {
-    if (const auto shown = fitInto (getNumSteps(), drawn); std::tie (shown.steps, shown.stepData) != std::tie (steps, stepData))
-        drawn = *this;
+    const auto shown = fitInto (getNumSteps(), drawn);
+    drawn = fitInto (std::lcm (getNumSteps(), std::max (1, drawn.getNumSteps())), drawn);
 
-    static_cast<PatternRow&> (*this) = fitInto (numSteps, drawn);
+    for (size_t place = 0; place < drawn.steps.size(); ++place)
+    {
+        const auto step = place * steps.size() / drawn.steps.size();
+
+        if (steps[step] == shown.steps[step] && stepData[step] == shown.stepData[step])
+            continue;
+
+        const auto isOnStep = place * steps.size() % drawn.steps.size() == 0;
+        drawn.steps[place] = isOnStep ? steps[step] : 0;
+        drawn.stepData[place] = isOnStep ? stepData[step] : StepData();
+    }
+
+    static_cast<PatternRow&> (*this) = fitInto (newNumSteps, drawn);
 }
 
 void SequencerRow::resize (int numSteps)

@@ -42,10 +42,10 @@ struct SequencerRow : PatternRow
     /** Repeats the pattern and its rolls, at its own speed, over the row's bars. Returns the number of rolls. */
     int tile (const RhythmicPattern& pattern, int numBars);
 
-    /** Keeps every hit at its place in time, as near as the new number of steps allows. Goes by the cells as they were last
-        edited, so that a look at another grid costs no hit.
+    /** Shows every hit at its place in time, as near as the new number of steps allows. The place itself only changes with
+        an edit of its cell, so that neither a look at another grid nor an edit there moves the other hits.
     */
-    void resample (int numSteps);
+    void resample (int newNumSteps);
 
     /** Cuts steps off the end or adds rests. */
     void resize (int numSteps);
@@ -61,7 +61,7 @@ struct SequencerRow : PatternRow
     float volumeDb = 0.0f;
     float highlight = 0.0f; ///< Fades from 1 to 0.
     bool locked = false, soloed = false;
-    PatternRow drawn; ///< What resample() last started from.
+    PatternRow drawn; ///< The hits at their places, as resample() last left them.
 };
 
 /** The pattern that the step sequencer edits. A plain value: a render works on a copy. */

@@ -77,6 +77,8 @@ struct StepSequencerEditingTests : juce::UnitTest
 
         editor.setCell (0, 4, false);
         expect (! editor.getStepData (0, 4).hasRoll() && editor.getStepData (0, 4).velocity == 0.5f);
+        editor.getPanel().gridBox.setSelectedId (16, juce::sendNotificationSync);
+        expectText (editor.getRowText (0), "x..x............................");
 
         beginTest ("values and indices out of range are limited or ignored");
         editor.setBars (7);
