@@ -26,4 +26,12 @@ inline float microFadeGain (double position, int numFrames, int fadeFrames) noex
     return toNearestEnd < fadeFrames && 2 * fadeFrames < numFrames ? (float) (toNearestEnd / fadeFrames) : 1.0f;
 }
 
+/** For the last block of something that was stopped: it falls silent over the length of a fade. */
+inline void fadeToSilence (const juce::AudioSourceChannelInfo& info, int fadeFrames) noexcept
+{
+    const auto numFaded = std::min (fadeFrames, info.numSamples);
+    info.buffer->applyGainRamp (info.startSample, numFaded, 1.0f, 0.0f);
+    info.buffer->clear (info.startSample + numFaded, info.numSamples - numFaded);
+}
+
 } // namespace kv5

@@ -193,12 +193,13 @@ void MidiMappingService::getNextAudioBlock (const juce::AudioSourceChannelInfo& 
     if (info.buffer->getNumChannels() == 0)
         return; // all outputs of the device are switched off
 
-    voices.render (info);
-    playedMs = playedMs + info.numSamples * 1000.0 / voices.getDeviceRate();
-
-    if (smodeTransport.isRunning())
+    // The song first, since only that fades out when it is stopped.
+    if (smodeTransport.isSounding())
         smodeModel.tryRead ([&] (const SModeSegmentModel& model)
                             { smodeTransport.render (model, info, voices.getDeviceRate(), smodeLoopEnabled); });
+
+    voices.render (info);
+    playedMs = playedMs + info.numSamples * 1000.0 / voices.getDeviceRate();
 }
 
 //==============================================================================

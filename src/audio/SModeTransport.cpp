@@ -1,4 +1,5 @@
 #include "audio/SModeTransport.h"
+#include "audio/MicroFade.h"
 
 namespace kv5
 {
@@ -7,20 +8,20 @@ void SModeTransport::start (double startPosition)
 {
     const juce::SpinLock::ScopedLockType scopedLock (lock);
     position = std::isfinite (startPosition) ? std::round (std::max (0.0, startPosition)) : 0.0; // between two frames all highs would be softer
-    endReached = false;
+    endReached = fadesOut = false;
     running = true;
 }
 
 void SModeTransport::stop()
 {
     const juce::SpinLock::ScopedLockType scopedLock (lock);
-    running = false;
+    fadesOut = running.exchange (false);
 }
 
 void SModeTransport::reset()
 {
     const juce::SpinLock::ScopedLockType scopedLock (lock);
-    running = false;
+    running = fadesOut = false;
     position = 0.0;
 }
 
@@ -59,7 +60,7 @@ void SModeTransport::render (const SModeSegmentModel& model, const juce::AudioSo
 {
     const juce::SpinLock::ScopedTryLockType scopedLock (lock);
 
-    if (! scopedLock.isLocked() || ! running || ! (model.sampleRate > 0.0))
+    if (! scopedLock.isLocked() || ! isSounding() || ! (model.sampleRate > 0.0))
         return;
 
     const auto ratio = model.sampleRate / deviceRate;
@@ -84,7 +85,12 @@ void SModeTransport::render (const SModeSegmentModel& model, const juce::AudioSo
         next = wrap (next + ratio * numSamples);
     }
 
-    if (loops || next < longestStem)
+    if (! running)
+    {
+        fadesOut = false;
+        fadeToSilence (info, microFadeFrames (deviceRate));
+    }
+    else if (loops || next < longestStem)
     {
         position = next;
     }

@@ -265,11 +265,15 @@ void SequencerAudioSource::getNextAudioBlock (const juce::AudioSourceChannelInfo
     info.clearActiveBufferRegion();
     adoptChanges();
 
-    if (! playing)
-        isRunning = false;
-
     if (voicesMustStop.exchange (false) || ! isRunning)
         stopVoices();
+
+    if (isRunning && ! playing)
+    {
+        renderVoices (info); // only what sounds already
+        fadeToSilence (info, microFadeFrames (playback->schedule.deviceRate));
+        isRunning = false;
+    }
 
     if (! isRunning || playback->schedule.loopLength <= 0)
         return;

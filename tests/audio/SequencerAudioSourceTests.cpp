@@ -238,6 +238,24 @@ struct SequencerAudioSourceTests : juce::UnitTest
             expectWithinAbsoluteError (play (source, 64).back(), 31.5f, 1.0e-4f);
         }
 
+        beginTest ("a beat that is stopped fades out");
+        {
+            SequencerAudioSource source;
+            source.prepareToPlay (64, deviceRate);
+            source.setPattern ({ row ({ 0 }, sample (std::vector<float> (1000, 1.0f))) }, {});
+            source.start();
+            play (source, 200);
+
+            kv5::microFadeEnabledFlag() = true;
+            source.stop();
+            const auto played = play (source, 100);
+            source.start();
+            source.stop();
+            const auto notBegun = play (source, 100);
+            kv5::microFadeEnabledFlag() = false;
+            expectSamples ({ played[0], played[44], played[88], notBegun[44] }, { 1.0f, 0.5f, 0.0f, 0.0f });
+        }
+
         beginTest ("the sound that has to make room fades out");
         {
             SequencerAudioSource source;
