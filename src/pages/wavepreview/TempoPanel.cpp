@@ -92,7 +92,7 @@ void TempoPanel::showDetectors (const BatchState& state)
 void TempoPanel::tap()
 {
     if (const auto tapped = BeatAnalysisService::addTap (tapTimes, juce::Time::getMillisecondCounterHiRes() * 0.001); tapped > 0.0f)
-        onTempo (tapped);
+        onTappedTempo (tapped);
 }
 
 void TempoPanel::layOut (juce::Rectangle<int> area)

@@ -13,7 +13,8 @@ class TempoPanel : public StepPanel
 public:
     TempoPanel();
 
-    std::function<void (double bpm)> onTempo; ///< Typed, dragged or tapped.
+    std::function<void (double bpm)> onTempo; ///< Typed or dragged.
+    std::function<void (double bpm)> onTappedTempo;
     std::function<void (double bpm)> onDetectedTempo;
     std::function<void (double factor)> onScaleTempo;
     std::function<void (int beatsPerBar)> onMeasure;
