@@ -1,4 +1,5 @@
 #include "pages/browser/sound/OneShot.h"
+#include "audio/MicroFade.h"
 #include "audio/SampleVoices.h"
 
 namespace kv5
@@ -70,6 +71,7 @@ bool OneShot::render (juce::AudioBuffer<float>& output, int firstSample, int end
     const float gains[] = { sound.gain * std::min (1.0f, 2.0f - 2.0f * sound.pan), sound.gain * std::min (1.0f, 2.0f * sound.pan) };
     const auto levelFall = stopRequested ? (float) (1.0 / (stopRampSeconds * deviceRate)) : 0.0f;
     const auto loops = looping.load();
+    const auto fadeFrames = loops ? 0.0 : std::min ((double) length / 2.0, speed * microFadeFrames (deviceRate));
     auto framePosition = position.load();
 
     for (auto i = firstSample; i < endSample && framePosition < (double) length && level > 0.0f; ++i, level -= levelFall)
@@ -80,11 +82,15 @@ bool OneShot::render (juce::AudioBuffer<float>& output, int firstSample, int end
         if (framesOfEarlierRounds + nextFrame >= numFramesReady)
             continue; // the disk is late: the sound goes on from here, and nothing of it is left out
 
+        // Slices end in mid-wave, where the next hit begins.
+        const auto framesLeft = (double) length - framePosition;
+        const auto fade = framesLeft < fadeFrames ? (float) (framesLeft / fadeFrames) : 1.0f;
+
         for (int channel = 0; channel < std::min (2, output.getNumChannels()); ++channel)
         {
             const auto* samples = audio.getReadPointer (std::min (channel, audio.getNumChannels() - 1));
             const auto value = juce::jmap ((float) (framePosition - (double) frame), samples[indexOf (frame)], samples[indexOf (nextFrame)]);
-            output.setSample (channel, i, value * gains[channel] * level);
+            output.setSample (channel, i, value * gains[channel] * level * fade);
         }
 
         for (framePosition += speed; loops && framePosition >= (double) length; framePosition -= (double) length)

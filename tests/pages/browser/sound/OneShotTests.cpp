@@ -1,4 +1,5 @@
 #include "pages/browser/sound/OneShot.h"
+#include "audio/MicroFade.h"
 #include "support/MessageLoop.h"
 #include "support/RealtimeGuard.h"
 #include "support/TemporaryFolder.h"
@@ -9,6 +10,9 @@ namespace kv5
 struct OneShotTests : juce::UnitTest
 {
     OneShotTests() : UnitTest ("OneShot", "pages") {}
+
+    void initialise() override { microFadeEnabledFlag() = false; }
+    void shutdown() override { microFadeEnabledFlag() = true; }
 
     /** 1, 2, 3 and so on. */
     static SamplePreviewCache::SharedBuffer counting (int numFrames)
@@ -73,6 +77,16 @@ struct OneShotTests : juce::UnitTest
             expectWithinAbsoluteError (ramp[120], 0.5f, 0.001f);
             expect (ramp[0] == 1.0f && ramp[241] == 0.0f && voice.finished);
             expect (play (waiting, 2) == std::vector { 0.0f, 0.0f } && waiting.finished);
+        }
+
+        beginTest ("what ends in mid-wave fades out, and keeps its attack");
+        {
+            microFadeEnabledFlag() = true;
+            OneShot voice ({ counting (1000), 44100.0 });
+            voice.prepareToPlay (1000, 44100.0);
+            const auto played = play (voice, 1000);
+            microFadeEnabledFlag() = false;
+            expect (played[0] == 1.0f && played[911] == 912.0f && played[956] == 0.5f * 957.0f);
         }
 
         const TemporaryFolder folder;
