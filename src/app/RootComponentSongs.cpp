@@ -53,7 +53,10 @@ void RootComponent::separateSong (const juce::File& song)
     request.onProgress = [this] (int percent, const juce::String& message)
     {
         if (shownWork_ == Work::songs)
+        {
             processing_.setProgress (percent);
+            showStatus (message);
+        }
 
         juce::Logger::writeToLog ("[Separation] " + juce::String (percent) + "% - " + message);
     };

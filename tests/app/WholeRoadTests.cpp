@@ -70,6 +70,7 @@ struct WholeRoadTests : juce::UnitTest
         installStandInModel();
         f.drop (InitialPage::FullSong, { f.addSong ("song.wav") });
         expectAnalysis (f);
+        expectEquals (f.page<ProcessingPage>().statusText, juce::String ("Separation complete"));
         press (f, { "Continue", "Continue", "Continue", "PROCESS" });
         expect (f.waitForSlices() && f.root->boxes.isEmpty());
         expectEquals (f.pagesShown, juce::String ("0 2 1 2 3"));
