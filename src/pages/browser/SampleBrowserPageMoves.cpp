@@ -56,6 +56,7 @@ void SampleBrowserPage::moveInBackground (std::function<TransferReport()> move, 
         followMovedFiles (report.arrived);
         saveClassifications();
         folderListings_.forgetListingsChangedBy (report);
+        folderTreeView_.recount();
     };
 
     transfers_.transferInBackground (std::move (move), follow, std::move (onMoved));
@@ -76,6 +77,7 @@ void SampleBrowserPage::copyInBackground (const juce::File& folder, std::functio
 
         saveClassifications();
         folderListings_.forgetListingsOf ({ folder });
+        folderTreeView_.recount();
     };
 
     transfers_.transferInBackground (std::move (copy), record, std::move (onCopied));

@@ -186,6 +186,16 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         f.finishWork();
         expectText (f.namesOnPage(), "h.wav");
 
+        SpotlightBrowser::sSearchTool.deleteFile();
+        page.rebuildLibraryTree();
+        page.findFolderTreeItem (f.folder.get())->setOpen (true);
+        expect (pumpMessagesUntil ([&]
+                                   {
+                                       page.createComponentSnapshot (page.getLocalBounds());
+                                       const auto* opened = page.findFolderTreeItem (hats);
+                                       return opened != nullptr && opened->getAudioFileCount() == 1;
+                                   }), "no number without a search index");
+
         page.setFolderCategoryColor (hats, juce::Colours::grey);
         expect (page.markings_.getClassifications().folderColours.empty());
     }

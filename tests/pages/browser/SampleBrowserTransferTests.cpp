@@ -92,7 +92,17 @@ struct SampleBrowserTransferTests : juce::UnitTest
             f.finishWork();
         };
 
+        const auto showsCounts = [&] (int own, int other)
+        {
+            return pumpMessagesUntil ([&]
+                                      {
+                                          page.createComponentSnapshot (page.getLocalBounds());
+                                          return page.findFolderTreeItem (from)->getAudioFileCount() == own && page.findFolderTreeItem (to)->getAudioFileCount() == other;
+                                      });
+        };
+
         constexpr int onOwnFolder = 10, onOtherFolder = 36, onNothing = 200;
+        expect (showsCounts (1, 2));
         expect (! tree.isInterestedInDragSource ({ "file", nullptr, {} }) && tree.isInterestedInDragSource (dragOf (files[0], 0)));
         tree.itemDragEnter (dragOf (files[0], onOtherFolder));
         expect (page.findFolderTreeItem (to)->isDropTarget());
@@ -109,6 +119,7 @@ struct SampleBrowserTransferTests : juce::UnitTest
         drop (files[0], onOtherFolder);
         expectText (f.namesOnPage(), "Kick_1.wav");
         expectText (describeFiles (f.folder.get()), "Kick/Kick_1.wav=new Kicks/Kick.wav=0 Kicks/Kick_1.wav=1 Kicks/Kick_2.wav=new");
+        expect (showsCounts (1, 3));
         expect (page.messages.empty());
 
         drop (files[0], onOtherFolder);

@@ -6,8 +6,6 @@
 #include "pages/browser/library/DroppableTreeView.h"
 #include "pages/browser/BrowserColours.h"
 
-#include <set>
-
 namespace kv5
 {
 
@@ -40,6 +38,12 @@ void FolderTreeItem::setCategoryColour (juce::Colour colour)
 void FolderTreeItem::setDropTarget (bool isTarget)
 {
     isDropTarget_ = isTarget;
+    repaintItem();
+}
+
+void FolderTreeItem::recount()
+{
+    isCountDue_ = true;
     repaintItem();
 }
 
@@ -98,9 +102,9 @@ void FolderTreeItem::loadChildren()
 FolderTreeItem::Contents FolderTreeItem::readContents (const juce::File& folder)
 {
     auto scan = SpotlightBrowser::scanFolderViaSpotlight (folder);
-    const std::set<juce::File> scanned (scan.subfolders.begin(), scan.subfolders.end());
+    const auto& counts = scan.audioFilesPerSubfolder;
 
-    if (scanned.empty())
+    if (counts.empty())
     {
         logLine ("Spotlight empty, using direct filesystem scan for: " + folder.getFileName());
         scan.immediateAudioFiles = countAudioFilesIn (folder);
@@ -113,7 +117,7 @@ FolderTreeItem::Contents FolderTreeItem::readContents (const juce::File& folder)
 
     for (const auto& subfolder : subfolders)
         if (const auto name = subfolder.getFileName(); ! name.startsWithChar ('.'))
-            contents.subfolders.emplace_back (subfolder, scanned.count (subfolder) > 0 ? scan.audioFilesPerSubfolder[name] : notCounted);
+            contents.subfolders.emplace_back (subfolder, counts.count (name) > 0 ? counts.at (name) : notCounted);
 
     return contents;
 }
@@ -130,6 +134,7 @@ void FolderTreeItem::showContents (const Contents& contents)
         child->onRightClick = onRightClick;
         child->getFolderColour = getFolderColour;
         child->audioFileCount_ = numAudioFiles;
+        child->isCountDue_ = numAudioFiles == notCounted;
 
         if (getFolderColour)
             child->categoryColour_ = getFolderColour (subfolder);
@@ -247,7 +252,7 @@ void FolderTreeItem::paintCategoryMark (juce::Graphics& g, juce::Rectangle<float
 
 void FolderTreeItem::paintCount (juce::Graphics& g, juce::Rectangle<float> area)
 {
-    if (audioFileCount_ == notCounted && ! std::exchange (countRequested_, true))
+    if (std::exchange (isCountDue_, false))
     {
         readFolder<int> (countAudioFilesIn, [this] (int count)
                          {

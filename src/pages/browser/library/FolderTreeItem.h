@@ -7,8 +7,8 @@ namespace kv5
 
 /** One folder of the library's tree, with the number of its audio files and the colour of its category.
 
-    Its sub-folders are listed when it is first opened, its files counted when it is first painted; both only once,
-    and in a DroppableTreeView on that view's worker.
+    Its sub-folders are listed once, when it is first opened, and its files counted when it is first painted; both in a
+    DroppableTreeView on that view's worker.
 */
 class FolderTreeItem : public juce::TreeViewItem
 {
@@ -32,6 +32,9 @@ public:
 
     /** -1 while they aren't counted. */
     int getAudioFileCount() const noexcept { return audioFileCount_; }
+
+    /** Counts them again when it is next painted; until then it shows the old number. */
+    void recount();
 
     /** Of the files directly inside. Reads the folder. */
     int countAudioFiles() const;
@@ -65,7 +68,7 @@ private:
 
     const juce::File folder_;
     const bool isRoot_;
-    bool childrenLoaded_ = false, isDropTarget_ = false, countRequested_ = false;
+    bool childrenLoaded_ = false, isDropTarget_ = false, isCountDue_ = true;
     juce::Colour categoryColour_;
     int audioFileCount_ = -1;
     Liveness alive_;

@@ -34,6 +34,13 @@ void LibraryTree::recolour()
             item->setCategoryColour (getFolderColour (item->getFolder()));
 }
 
+void LibraryTree::recount()
+{
+    if (folderTreeRoot_ != nullptr)
+        for (auto* item : folderTreeRoot_->getLoadedItems())
+            item->recount();
+}
+
 FolderTreeItem* LibraryTree::findItem (const juce::File& folder) const
 {
     if (folderTreeRoot_ != nullptr)

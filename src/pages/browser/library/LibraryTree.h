@@ -29,6 +29,9 @@ public:
     /** Asks for the colours of the folders anew. */
     void recolour();
 
+    /** After samples have come or gone. */
+    void recount();
+
     /** Null for a folder whose item isn't there, perhaps because the one above it was never opened. */
     FolderTreeItem* findItem (const juce::File& folder) const;
 
