@@ -12,8 +12,6 @@ namespace
 {
 constexpr TaggedLog logLine { "[LearningModelPanel] " };
 
-constexpr int minSamplesToRetrain = 10;
-
 /** What the work throws counts as a failure, so that the user always hears of the outcome. */
 bool succeeds (const std::function<bool()>& work)
 {
@@ -52,10 +50,10 @@ void LearningModelPanel::onForceRetrain()
 {
     const auto numSamples = classifier.getTrainingSampleCount();
 
-    if (numSamples < minSamplesToRetrain)
+    if (classifier.getSamplesNeededForTraining() > 0)
     {
-        inform ("Not Enough Data", "Need at least " + juce::String (minSamplesToRetrain) + " training samples to train the model.\nCurrent samples: "
-                                       + juce::String (numSamples));
+        inform ("Not Enough Data", "Need at least " + juce::String (ml::GradientBoostingModel::minTrainingSamples)
+                                       + " training samples to train the model.\nCurrent samples: " + juce::String (numSamples));
         return;
     }
 

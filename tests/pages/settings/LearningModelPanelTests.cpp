@@ -106,15 +106,14 @@ struct LearningModelPanelTests : juce::UnitTest
         {
             Classroom room;
             auto& button = findButton (*room.panel, "Force Retrain Now");
-            const std::pair<int, const char*> cases[] = { { 9, "Not Enough Data: Need at least 10 training samples to train the model.\nCurrent samples: 9" },
-                                                          { 10, "Retrain Failed: The model could not be trained." },
+            const std::pair<int, const char*> cases[] = { { 49, "Not Enough Data: Need at least 50 training samples to train the model.\nCurrent samples: 49" },
                                                           { 50, "Retrain Complete: Model has been retrained with 50 samples." } };
 
             for (const auto& [numSamples, message] : cases)
             {
                 room.teach (numSamples);
                 button.onClick();
-                expect (button.isEnabled() == (numSamples < 10));
+                expect (button.isEnabled() == (numSamples < 50));
                 expectEquals (room.nextMessage(), juce::String (message));
                 expect (button.isEnabled() && button.getButtonText() == "Force Retrain Now");
             }
@@ -132,6 +131,17 @@ struct LearningModelPanelTests : juce::UnitTest
             deliverPostedMessages();
             expectEquals (room.classifier.confidenceThreshold.load(), 0.9f);
             expectEquals (findWidgets<juce::ComboBox> (reopened)[0]->getText(), juce::String ("90%"));
+        }
+
+        beginTest ("samples of custom categories alone train nothing, and the panel says that it failed");
+        {
+            Classroom room;
+
+            for (int i = 0; i < 50; ++i)
+                room.classifier.recordCustomCategoryCorrection (ml::DrumFeatures(), "shaker", {});
+
+            room.panel->onForceRetrain();
+            expectEquals (room.nextMessage(), juce::String ("Retrain Failed: The model could not be trained."));
         }
 
         beginTest ("clearing empties memory and disk, only when confirmed, also when the dialog closes while the classifier is busy");
