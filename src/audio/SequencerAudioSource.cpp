@@ -395,6 +395,7 @@ void SequencerAudioSource::Voice::render (const juce::AudioSourceChannelInfo& in
 
     const auto leftGain = numOutputs > 1 ? gain * std::cos (pan * juce::MathConstants<float>::halfPi) : gain;
     const auto rightGain = gain * std::sin (pan * juce::MathConstants<float>::halfPi);
+    const auto edgeFrames = (int) (fadeFrames * rate); // as long on any device
 
     for (int i = info.startSample; i < info.startSample + info.numSamples; ++i, position += rate, level -= levelFall)
     {
@@ -406,7 +407,7 @@ void SequencerAudioSource::Voice::render (const juce::AudioSourceChannelInfo& in
 
         const auto frame = (int) position;
         const auto fraction = (float) (position - frame);
-        const auto fade = level * microFadeGain (position, numFrames, fadeFrames);
+        const auto fade = level * microFadeGain (position, numFrames, edgeFrames);
 
         for (int channel = 0; channel < numOutputs; ++channel)
         {

@@ -122,7 +122,7 @@ struct MidiMappingServiceTests : juce::UnitTest
             expectEquals (s.level(), 0.0f);
 
             kv5::microFadeEnabledFlag() = true;
-            s.service.playBufferDirect (constant (1.0f, 1000), deviceRate, 1.0f, false);
+            s.service.playBufferDirect (constant (1.0f, 500), deviceRate / 2.0, 1.0f, false);
             const auto faded = s.play (1000);
             s.service.playBufferDirect (constant (1.0f, 1000), deviceRate, 1.0f, true);
             s.play (10);

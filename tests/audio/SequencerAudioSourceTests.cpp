@@ -185,7 +185,7 @@ struct SequencerAudioSourceTests : juce::UnitTest
             expectSamples (play (source, 3, 2), { 0.0f, 0.05f * centre, 0.1f * centre });
 
             kv5::microFadeEnabledFlag() = true;
-            source.setPattern ({ row ({ 0 }, sample (std::vector<float> (1000, 1.0f))) }, {});
+            source.setPattern ({ row ({ 0 }, sample (std::vector<float> (500, 1.0f), deviceRate / 2.0)) }, {});
             source.start();
             const auto faded = play (source, 1000);
             kv5::microFadeEnabledFlag() = false;
