@@ -2,6 +2,7 @@
 #include "core/ServiceLocator.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
+#include "ui/SecondClick.h"
 
 namespace kv5
 {
@@ -54,6 +55,7 @@ void RootComponent::switchTo (int page)
         previousPage_ = isBackFromTutorial ? previousPageBeforeTutorial_ : currentPage_;
         currentPage_ = page;
         logLine ("Updated history: previousPage=" + juce::String (previousPage_) + ", currentPage=" + juce::String (currentPage_));
+        ignoreSecondClick (*this);
     }
 
     const auto browserVisible = browser_.isVisible();

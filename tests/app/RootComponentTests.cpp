@@ -114,6 +114,17 @@ struct RootComponentTests : juce::UnitTest
                 expect (! button->getWantsKeyboardFocus() && ! button->getMouseClickGrabsKeyboardFocus(), button->getName());
         }
 
+        beginTest ("for the length of a double click the page is out of reach where the mouse was pressed");
+        {
+            const Content content;
+            content.root->setVisible (true);
+            const auto isInReach = [&] { return content.pages().isParentOf (content.root->getComponentAt (5, 5)); };
+            expect (isInReach());
+            content.root->switchTo (RootComponent::browserPage);
+            expect (! isInReach());
+            expect (pumpMessagesUntil (isInReach));
+        }
+
         beginTest ("shows one page and remembers the one before it");
         {
             Content content;

@@ -3,6 +3,7 @@
 #include "sequencer/StepSequencerComponent.h"
 #include "pages/browser/files/SampleListing.h"
 #include "pages/browser/library/LibraryFolders.h"
+#include "ui/SecondClick.h"
 
 namespace kv5
 {
@@ -103,6 +104,8 @@ void SampleBrowserPage::toggleLibraryMode()
         returnToSamples();
     else
         showLibrary();
+
+    ignoreSecondClick (*this);
 }
 
 void SampleBrowserPage::showLibrary()

@@ -1,6 +1,7 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "pages/browser/tiles/SampleTile.h"
 #include "pages/browser/variations/VariationOptionsDialog.h"
+#include "ui/SecondClick.h"
 
 namespace kv5
 {
@@ -46,6 +47,8 @@ void SampleBrowserPage::toggleExpandFor (int index)
         closeVariationExpansion();
     else
         expandAndGenerateFor (index);
+
+    ignoreSecondClick (*this);
 }
 
 void SampleBrowserPage::expandAndGenerateFor (int index)

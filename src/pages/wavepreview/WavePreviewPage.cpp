@@ -1,6 +1,7 @@
 #include "pages/wavepreview/WavePreviewPage.h"
 
 #include "ui/FocusOutline.h"
+#include "ui/SecondClick.h"
 
 namespace kv5
 {
@@ -127,6 +128,8 @@ void WavePreviewPage::goOn()
 
     if (step_ != PreparationStep::slice)
         goToStep ((PreparationStep) ((int) step_ + 1));
+
+    ignoreSecondClick (*this);
 }
 
 void WavePreviewPage::goHome()
