@@ -1,5 +1,7 @@
 #include "sequencer/TempoField.h"
 
+#include "ui/NumberFilter.h"
+
 namespace kv5
 {
 
@@ -9,7 +11,7 @@ TempoField::TempoField()
     setFont (juce::Font (11.0f));
     setIndents (1, 0);
     setJustification (juce::Justification::centred);
-    setInputRestrictions (6, "0123456789.");
+    setInputFilter (new NumberFilter (6), true);
     setSelectAllWhenFocused (true);
 }
 

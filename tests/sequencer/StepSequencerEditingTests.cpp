@@ -124,7 +124,7 @@ struct StepSequencerEditingTests : juce::UnitTest
         const std::function<void()> enter = [&] { press (juce::KeyPress::returnKey); }, space = [&] { press (juce::KeyPress::spaceKey); };
         const std::function<void()> leave = [&] { field.focusLost (juce::Component::focusChangedByMouseClick); };
 
-        for (const auto& [typed, finish, inForce] : { std::tuple ("500", enter, "400"), { "", enter, "120" }, { "15", leave, "20" }, { "97.5", space, "97.5" } })
+        for (const auto& [typed, finish, inForce] : { std::tuple ("500", enter, "400"), { "", enter, "120" }, { "15", leave, "20" }, { "96,5", leave, "96.5" }, { "97.5", space, "97.5" } })
         {
             const auto tempoBefore = editor.getTempo();
             editor.numPushes = 0;

@@ -4,6 +4,7 @@
 #include "audio/MidiMappingService.h"
 #include "core/Text.h"
 #include "pages/smode/SModeColours.h"
+#include "ui/NumberFilter.h"
 
 namespace kv5
 {
@@ -102,7 +103,7 @@ void SModePage::setUpTempoControls()
     bpmEditor.setColour (juce::TextEditor::backgroundColourId, juce::Colour (colours::tempoTool));
     bpmEditor.setColour (juce::TextEditor::textColourId, juce::Colours::white);
     bpmEditor.setColour (juce::TextEditor::outlineColourId, juce::Colours::cyan);
-    bpmEditor.setInputRestrictions (7, "0123456789.");
+    bpmEditor.setInputFilter (new NumberFilter (7), true);
     bpmEditor.setJustification (juce::Justification::centred);
     bpmEditor.setText ("...", false);
     bpmEditor.setTooltip ("Type BPM value and press Enter");

@@ -10,6 +10,7 @@ TempoPanel::TempoPanel()
     bpmSlider.setTitle ("BPM");
     bpmSlider.setRange (SlicePlan::slowestBpm, SlicePlan::fastestBpm, 0.01);
     bpmSlider.setTextBoxStyle (juce::Slider::TextBoxLeft, false, 90, controlHeight);
+    bpmSlider.valueFromTextFunction = [] (const juce::String& text) { return text.replaceCharacter (',', '.').getDoubleValue(); };
     bpmSlider.setColour (juce::Slider::textBoxBackgroundColourId, WavePreviewLook::night);
     bpmSlider.setColour (juce::Slider::textBoxTextColourId, WavePreviewLook::gold);
     bpmSlider.setColour (juce::Slider::trackColourId, WavePreviewLook::gold);

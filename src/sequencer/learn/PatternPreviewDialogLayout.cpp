@@ -1,6 +1,7 @@
 #include "sequencer/learn/PatternPreviewDialog.h"
 
 #include "sequencer/learn/LearnLook.h"
+#include "ui/NumberFilter.h"
 
 namespace kv5
 {
@@ -54,7 +55,7 @@ void PatternPreviewDialog::addLabels()
 void PatternPreviewDialog::addBpmEditor()
 {
     LearnLook::dress (bpmEditor_, 14.0f, juce::Justification::centred);
-    bpmEditor_.setInputRestrictions (6, "0123456789.");
+    bpmEditor_.setInputFilter (new NumberFilter (6), true);
     bpmEditor_.setColour (juce::TextEditor::focusedOutlineColourId, LearnLook::accent);
     bpmEditor_.onReturnKey = bpmEditor_.onFocusLost = [this] { onBpmEntered(); };
     addAndMakeVisible (bpmEditor_);
