@@ -15,7 +15,7 @@ namespace
     constexpr int clickJitterPixels = 2;
     constexpr int minNewSegmentPixels = 5;
     constexpr int dragOutPixels = 8;
-    constexpr float minWheelDelta = 0.001f;
+    constexpr float minWheelDelta = 0.001f, smoothDeltaOfTurn = 0.2f;
     constexpr double zoomInFactor = 0.8, zoomOutFactor = 1.25;
     constexpr double scrollShareOfView = 0.1;
     constexpr double minViewSeconds = 0.05;
@@ -323,7 +323,9 @@ void StemWaveformComponent::mouseWheelMove (const juce::MouseEvent& event, const
         return;
     }
 
-    const auto zoomed = seconds * (wheel.deltaY > 0.0f ? zoomInFactor : zoomOutFactor);
+    // A trackpad sends dozens of small turns for one swipe, also sideways ones.
+    const auto numTurns = wheel.isSmooth ? std::abs (wheel.deltaY) / smoothDeltaOfTurn : 1.0f;
+    const auto zoomed = seconds * std::pow (wheel.deltaY > 0.0f ? zoomInFactor : zoomOutFactor, numTurns);
     const auto newSeconds = std::max (minViewSeconds, std::min (zoomed, getStemSeconds (seconds)));
     const auto anchor = pixelToTime (event.x);
     changeView (anchor + (viewStartSeconds - anchor) * newSeconds / seconds, newSeconds);

@@ -41,9 +41,9 @@ struct StemLane
         return takeCalls();
     }
 
-    juce::String wheel (int x, float deltaY, int keys = 0)
+    juce::String wheel (int x, float deltaY, int keys = 0, bool isSmooth = false)
     {
-        lane->mouseWheelMove (mouseEventAt (*lane, { x, 50 }, keys), { 0.0f, deltaY, false, false, false });
+        lane->mouseWheelMove (mouseEventAt (*lane, { x, 50 }, keys), { 0.0f, deltaY, false, isSmooth, false });
         return takeCalls();
     }
 
@@ -163,6 +163,8 @@ struct StemWaveformTests : juce::UnitTest
         beginTest ("zooms around the pointer and pans within the stem");
         StemLane stem;
         expectEquals (stem.wheel (532, -1.0f), juce::String ("view0-10"));
+        expectEquals (stem.wheel (532, 0.4f, 0, true), juce::String ("view1.8-8.2"));
+        expectEquals (stem.wheel (532, -0.4f, 0, true), juce::String ("view0-10"));
         expectEquals (stem.wheel (782, 0.01f), juce::String ("view1.5-9.5"));
         expectEquals (stem.wheel (782, 1.0f, Keys::altModifier), juce::String ("view0.7-8.7"));
         expectEquals (stem.drag ({ 500, 900, 100 }, 0, Keys::middleButtonModifier), juce::String ("view0-8 view2-10"));
