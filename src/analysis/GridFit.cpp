@@ -37,9 +37,9 @@ std::optional<double> correctByBars (std::optional<double> heardBpm, const Attac
     auto bpm = heardBpm;
     auto mostRepetition = singleHitRepetition;
 
-    // The heard beats may make a waltz or be the double of slow ones, and their tempo isn't fitted yet.
+    // The heard beats may make a waltz or an odd bar, or be the double of slow ones, and their tempo isn't fitted yet.
     if (heardBpm)
-        for (const auto beats : { 3, 4, 8 })
+        for (const auto beats : { 3, 4, 5, 7, 8 })
             for (const auto shift : { -barStepSeconds, 0.0, barStepSeconds })
                 mostRepetition = std::max (mostRepetition, clearlyMore * attacks.getRepetition (beats * 60.0 / foldIntoDrumsOctave (*heardBpm) + shift));
 

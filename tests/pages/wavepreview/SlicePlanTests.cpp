@@ -428,6 +428,17 @@ struct SlicePlanTests : juce::UnitTest
             expectWithinAbsoluteError ((double) finding.grid.bpmResult.bpm, row.settledBpm, 0.01, row.form);
             expect (finding.offers.empty() == (row.settledBpm == 120.0) && finding.grid.loops.empty() == finding.offers.empty(), row.form);
         }
+
+        // Three beats played, two of rest
+        const DrumStem stem { "x-", 132.0 };
+        const auto audio = stem.render();
+        const auto start = (int) (stem.getSecondsOf (1.0) * signals::sampleRate), bar = (int) (stem.getSecondsOf (5.0) * signals::sampleRate);
+        juce::AudioBuffer<float> fiveFour (1, 8 * bar);
+
+        for (int i = 0; i < 8; ++i)
+            fiveFour.copyFrom (0, i * bar, audio, 0, start, bar);
+
+        expectWithinAbsoluteError (layGridAt (132.0f, PreviewAudio ({ fiveFour, signals::sampleRate })).grid.bpmResult.bpm, 132.0f, 0.01f);
     }
 
     void testDownbeatOfSongs()
