@@ -43,7 +43,8 @@ std::optional<double> correctByBars (std::optional<double> heardBpm, const Attac
             for (const auto shift : { -barStepSeconds, 0.0, barStepSeconds })
                 mostRepetition = std::max (mostRepetition, clearlyMore * attacks.getRepetition (beats * 60.0 / foldIntoDrumsOctave (*heardBpm) + shift));
 
-    for (auto bar = shortestBarSeconds; bar < longestBarSeconds; bar += barStepSeconds)
+    // Repetitions are told in whole steps. A bar between two would give a tempo that is further off than the fit reaches.
+    for (auto bar = std::ceil (shortestBarSeconds / barStepSeconds) * barStepSeconds; bar < longestBarSeconds; bar += barStepSeconds)
     {
         if (const auto repetition = attacks.getRepetition (bar); repetition > mostRepetition)
         {
