@@ -26,6 +26,12 @@ Kv5LookAndFeel::Kv5LookAndFeel()
     setColour (juce::TextButton::textColourOffId, juce::Colours::whitesmoke);
     setColour (juce::ProgressBar::backgroundColourId, juce::Colour (0xff11171a));
     setColour (juce::ProgressBar::foregroundColourId, juce::Colour (0xff006b6b));
+
+#if JUCE_LINUX
+    // The framework's choice may lack the symbols on the buttons. But where this font is missing, no text at all would show.
+    if (const juce::String name = "DejaVu Sans"; juce::Font::findAllTypefaceNames().contains (name))
+        setDefaultSansSerifTypefaceName (name);
+#endif
 }
 
 void Kv5LookAndFeel::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool highlighted, bool down)

@@ -11,7 +11,7 @@ class SymbolLookAndFeel : public juce::LookAndFeel_V4
 public:
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override
     {
-        return { "Lucida Grande", std::min ((float) buttonHeight * 0.55f, 15.0f), juce::Font::bold };
+        return { std::min ((float) buttonHeight * 0.55f, 15.0f), juce::Font::bold };
     }
 };
 
