@@ -11,6 +11,16 @@ inline juce::String utf8 (const char* text)
     return juce::String::fromUTF8 (text);
 }
 
+/** The key on the user's keyboard that the framework's commandModifier stands for. */
+inline juce::String commandKey()
+{
+#if JUCE_MAC
+    return utf8 ("⌘");
+#else
+    return "Ctrl";
+#endif
+}
+
 // For the log.
 inline juce::String yesOrNo (bool value)
 {

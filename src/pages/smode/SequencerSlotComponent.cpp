@@ -191,7 +191,7 @@ juce::String SequencerSlotComponent::getTooltipAt (juce::Point<int> position) co
     const auto edge = edgeGestureAt (position);
 
     if (edge == Gesture::None)
-        return utf8 ("Drag=Move | Shift=Copy | ⌘=Pitch | DblClick=Play");
+        return "Drag=Move | Shift=Copy | " + commandKey() + "=Pitch | DblClick=Play";
 
     return edge == Gesture::TrimStart ? "TRIM START" : edge == Gesture::TrimEnd ? "TRIM END" : "STRETCH";
 }

@@ -280,7 +280,7 @@ void StemWaveformComponent::drawHint (juce::Graphics& g) const
     if (! hint.has_value())
         return;
 
-    const auto text = utf8 (hint->isAboutGrid ? "⌘ + Click = Drag" : "Click = Play  |  Alt+Click = Loop  |  Right-Click = Menu");
+    const auto text = hint->isAboutGrid ? commandKey() + " + Click = Drag" : juce::String ("Click = Play  |  Alt+Click = Loop  |  Right-Click = Menu");
     const juce::Font font (11.0f);
     const auto width = (int) font.getStringWidthFloat (text) + hintPadding;
     const auto x = std::max (0, std::min (hint->position.x - width / 2, getWidth() - width));
