@@ -232,7 +232,7 @@ public:
     //==============================================================================
     // Library: the remembered folders and their tree
 
-    /** For the way in from the start page, with no samples to return to but those that are being listed. */
+    /** For the way in from the start page: a library that is open stays so. */
     void enterLibraryMode();
     void toggleLibraryMode();
     void setupFolderTreeView();

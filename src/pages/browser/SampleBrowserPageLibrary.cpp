@@ -88,9 +88,6 @@ void SampleBrowserPage::enterLibraryMode()
     if (libraryMode_)
         return stepSequencer_->setExpanded (false);
 
-    if (! listingUnfinished_) // a job's slices may be on their way
-        replaceListing ({});
-
     toggleLibraryMode();
 }
 

@@ -97,9 +97,12 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         expect (page.files_.size() == 3 && page.getCurrentFolder() == f.folder.getChildFile ("job") && ! page.folderTreeView_.isVisible());
         expect (page.markings_.findAnalysis (page.files_[0].getFullPathName()) != nullptr, "their analysis had yet to begin");
 
-        beginTest ("from the start page there is no way back");
+        beginTest ("the start page's way into the library leads back, too");
         page.enterLibraryMode();
-        expect (page.isInLibraryMode() && page.grid_.getTiles().isEmpty() && ! page.libraryButton_.isVisible());
+        page.enterLibraryMode();
+        expect (page.isInLibraryMode() && page.grid_.getTiles().isEmpty());
+        f.click (page.libraryButton_);
+        expectEquals (page.files_.size(), 3);
 
         beginTest ("a folder that was being listed when the library was opened is there on the way back");
         for (const auto open : { &OpenBrowserPage::enterLibraryMode, &OpenBrowserPage::toggleLibraryMode })
