@@ -5,7 +5,6 @@
 /** The drums of a song, bar by bar, mono at signals::sampleRate.
 
     In the form 'x' is a groove, 's' the same softly, 'q' very quietly, '-' a rest and 'p' a pick-up of three eighths.
-    'u' is hats under two booms in four bars, which fall on other beats in every phrase.
 */
 struct DrumStem
 {
@@ -26,7 +25,7 @@ struct DrumStem
     /** Over the hum that a separation leaves of other instruments. */
     juce::AudioBuffer<float> render() const
     {
-        const auto kick = makeHit (90.0, 0.03), snare = makeHit (700.0, 0.02), hat = makeHit (8000.0, 0.005), boom = makeHit (200.0, 0.08);
+        const auto kick = makeHit (90.0, 0.03), snare = makeHit (700.0, 0.02), hat = makeHit (8000.0, 0.005);
         juce::AudioBuffer<float> audio (1, (int) (getSecondsOf (4.0 * form.length()) * signals::sampleRate));
 
         for (int i = 0; i < audio.getNumSamples(); ++i)
@@ -42,17 +41,12 @@ struct DrumStem
 
             const auto kind = form[eighth / 8];
             const auto level = kind == 'q' ? 0.02f : kind == 's' ? 0.08f : 1.0f;
-            const auto phrase = eighth / 32, beatInPhrase = eighth / 2 % 16;
             const auto isBeat = eighth % 2 == 0;
 
             if (kind == 'x' || kind == 's' || kind == 'q')
-                play (! isBeat ? hat : beatInPhrase % 2 == 0 ? kick : snare, level * (isBeat ? 0.8f : 0.6f));
+                play (! isBeat ? hat : eighth % 4 == 0 ? kick : snare, level * (isBeat ? 0.8f : 0.6f));
             else if (kind == 'p' && eighth % 8 >= 5)
                 play (snare, 0.9f);
-            else if (kind == 'u' && isBeat && (beatInPhrase == phrase % 16 || beatInPhrase == (phrase + 1 + phrase / 16) % 16))
-                play (boom, 0.8f);
-            else if (kind == 'u')
-                play (hat, 0.1f);
         }
 
         return audio;

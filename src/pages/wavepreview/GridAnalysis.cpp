@@ -1,7 +1,5 @@
 #include "pages/wavepreview/GridAnalysis.h"
 
-#include "analysis/BeatAnalysisService.h"
-
 namespace kv5
 {
 
@@ -14,8 +12,7 @@ constexpr double barShortfall = 0.1;
 
 constexpr double drummersReach = 0.03; // the share of its tempo by which a song strays
 
-constexpr int phraseBars = 4; // what the loop detector compares
-constexpr int longestLoopBars = 2 * phraseBars;
+constexpr int phraseBars = 4;
 
 constexpr float silentShare = 0.03f;    // of the selection's peak
 constexpr double earlyHitSeconds = 0.03; // a hit that comes this little before a bar belongs to it
@@ -37,33 +34,6 @@ struct Bars
     double seconds, firstLine;
     int count;
 };
-
-/** The loop that begins with the first of these bars, as the detector hears it. */
-LoopBoundary detectLoop (const PreviewAudio& audio, const BeatGridInfo& grid, const Bars& bars, juce::Range<int> searched)
-{
-    const auto span = bars.getSpan (searched.getStart(), searched.getEnd());
-
-    BeatGridInfo gridOfSpan;
-    gridOfSpan.bpmResult.bpm = grid.bpmResult.bpm;
-    gridOfSpan.beatsPerBar = grid.beatsPerBar;
-
-    // The detector takes only what is complete to the last frame, so silence makes up for the shortfall.
-    const auto frames = audio.toFrames (span);
-    juce::AudioBuffer<float> padded (1, frames.getLength() + (int) (barShortfall * bars.seconds * audio.getSampleRate()));
-    padded.clear();
-    padded.copyFrom (0, 0, audio.getBuffer(), 0, frames.getStart(), frames.getLength());
-
-    auto loop = BeatAnalysisService::detectLoops (padded, audio.getSampleRate(), gridOfSpan).front();
-    loop.numBars = std::max (1, (int) std::floor (std::min (loop.endTime, span.getLength()) / bars.seconds + barShortfall));
-
-    if (loop.numBars > longestLoopBars)
-        loop.numBars = phraseBars;
-
-    // The first line may lie a little before the recording, but its loop is as long as the others.
-    loop.startTime = span.getStart();
-    loop.endTime = std::min (loop.startTime + loop.numBars * bars.seconds, bars.selection.getEnd());
-    return loop;
-}
 
 /** The runs of bars in which the drums play. The rests behind one fill up its last phrase, if it plays half of that. */
 std::vector<juce::Range<int>> findPassages (const PreviewAudio& audio, const Bars& bars)
@@ -123,13 +93,21 @@ std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridIn
         return {};
 
     const Bars bars (grid, selection);
-    const auto passages = bars.count <= longestLoopBars ? std::vector { juce::Range<int> (0, bars.count) } : findPassages (audio, bars);
+    const auto passages = bars.count <= 2 * phraseBars ? std::vector { juce::Range<int> (0, bars.count) } : findPassages (audio, bars);
     std::vector<LoopBoundary> loops;
 
-    // The detector runs on until the first phrase comes again. One phrase beyond the longest loop tells enough.
     for (const auto passage : passages)
+    {
         for (auto bar = passage.getStart(); bar < passage.getEnd(); bar += loops.back().numBars)
-            loops.push_back (detectLoop (audio, grid, bars, { bar, std::min (bar + longestLoopBars + phraseBars, passage.getEnd()) }));
+        {
+            const auto barsLeft = passage.getEnd() - bar;
+            const auto numBars = barsLeft < 2 * phraseBars ? barsLeft : phraseBars;
+
+            // The first line may lie a little before the recording, but its loop is as long as the others.
+            const auto start = bars.getSpan (bar, bar + numBars).getStart();
+            loops.push_back ({ start, std::min (start + numBars * bars.seconds, selection.getEnd()), 0, numBars });
+        }
+    }
 
     // A loop that is cut again stays as long as it is, though its hits come a little late.
     if (loops.size() == 1 && loops.front().startTime - selection.getStart() <= earlyHitSeconds

@@ -14,8 +14,8 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio);
 /** The tempo of a part that needs a grid of its own; empty where that of the whole file fits it about as well. */
 std::optional<double> findTempoOfPart (const AttackMap& attacks, double wholeFileBpm, juce::Range<double> part);
 
-/** Loops of whole bars from the first bar line of the selection on, in seconds of the file.
-    In more than eight bars none is longer than that, and each passage between silent bars begins a new one.
+/** Loops of four bars from the first bar line of the selection on, in seconds of the file. Less than eight bars are one loop;
+    in more than eight each passage between silent bars begins a new one.
     A grid that only holds the place of a tempo has none.
 */
 std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, juce::Range<double> selection);

@@ -335,7 +335,7 @@ struct SlicePlanTests : juce::UnitTest
 
     void testLoopsOfSongs()
     {
-        beginTest ("loops begin where the drums come in, pass over silence and are eight bars long at most");
+        beginTest ("loops begin where the drums come in, pass over silence and are four bars long at most");
         const struct
         {
             const char* form;
@@ -346,8 +346,6 @@ struct SlicePlanTests : juce::UnitTest
             { "xxxxxxxx------xxxxxxxx", {}, "0+4 4+4 14+4 18+4" },
             { "xxxxx--xxxxxxx-xxxx", {}, "0+4 7+4 11+4 15+4" }, // a last hit is no loop, but a stop belongs to its phrase
             { "x--xxxxxxxx", {}, "0+1 3+4 7+4" },
-            { "uuuuuuuuuuuuuuuuuuuu", {}, "0+4 4+4 8+4 12+8" },
-            { "uuuuxxxxxxxxxxxx", {}, "0+4 4+4 8+4 12+4" },
             { "----xxxx", {}, "0+4 4+4" }, // up to eight bars are taken as they are
             { "ssssssssxxxx", {}, "0+4 4+4 8+4" },
             { "xxxx--qqqqqqqqxxxx", {}, "0+4 14+4" },
