@@ -233,8 +233,8 @@ DrumAnalyzer::DrumBand DrumAnalyzer::classifyBandWithFeatures (float centroid, f
         return frequency < 1500.0f ? Band::Mid : Band::High;
     }
 
-    // Bleed and room make a loop's kick noisy too, but less so than a snare or hat that falls on its tail.
-    if (frequency > lowestFrequency && frequency < 120.0f && flatness < 0.6f)
+    // Bleed and room make a loop's kick noisy too.
+    if (frequency > lowestFrequency && frequency < 120.0f)
         return Band::Low;
 
     return centroid < 6500.0f && frequency < 2000.0f ? Band::LowMid : Band::High;
