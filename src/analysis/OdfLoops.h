@@ -5,7 +5,8 @@
 namespace kv5
 {
 
-// An onset detection function (ODF) says for every frame of some audio how strongly sounds start in it.
+// An onset detection function (ODF) says for every frame of some audio how strongly sounds start in it. The tempo detection
+// has no stage that makes one, so the application never comes here.
 
 enum class BarType
 {
