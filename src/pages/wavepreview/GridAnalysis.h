@@ -3,15 +3,15 @@
 #include "analysis/GridFit.h"
 #include "pages/wavepreview/PreviewAudio.h"
 
-// From a detected tempo to a grid with loops. These read the whole audio: for workers.
+// From a detected tempo to a grid with loops.
 
 namespace kv5
 {
 
-/** Fits the grid and finds the loops of the whole file. */
+/** Fits the grid and finds the loops of the whole file. Reads all of it: for workers. */
 TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio);
 
-/** The tempo of a part that needs a grid of its own; empty where that of the whole file fits it about as well. */
+/** The tempo of a part that needs a grid of its own; empty where that of the whole file fits it about as well. For workers. */
 std::optional<double> findTempoOfPart (const AttackMap& attacks, double wholeFileBpm, juce::Range<double> part);
 
 /** Loops of four bars from the first bar line of the selection on, in seconds of the file. Less than eight bars are one loop;

@@ -38,7 +38,7 @@ WavePreviewPage::WavePreviewPage()
 WavePreviewPage::~WavePreviewPage()
 {
     // All are told before the first is waited for.
-    for (auto* worker : { &loader_, &loopFinder_, &batchAnalyser_, &exporter_ })
+    for (auto* worker : { &loader_, &gridFitter_, &batchAnalyser_, &exporter_ })
         worker->cancel();
 
     setLookAndFeel (nullptr);

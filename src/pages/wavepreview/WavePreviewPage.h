@@ -185,7 +185,7 @@ private:
     juce::TextButton continueButton_ { "Continue" }, processButton_ { "PROCESS" };
     TooltipOverlay guide_;
 
-    Worker loader_ { "Preview loading" }, loopFinder_ { "Preview loops" }, batchAnalyser_ { "Batch analysis" }, exporter_ { "Selection export" };
+    Worker loader_ { "Preview loading" }, gridFitter_ { "Preview fit" }, batchAnalyser_ { "Batch analysis" }, exporter_ { "Selection export" };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (WavePreviewPage)
 };

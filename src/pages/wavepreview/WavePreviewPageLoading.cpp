@@ -205,28 +205,23 @@ void WavePreviewPage::findLoops()
     if (audio_ == nullptr || shown().status != BatchState::Status::analysed)
         return;
 
-    if (shown().plan.needsFit())
+    auto& plan = shown().plan;
+
+    if (plan.needsFit())
         return fitSelection();
 
-    loopFinder_.add ([this, audio = audio_, plan = shown().plan] (const Worker::Job& job)
-                     {
-                         job.post ([this, loops = kv5::findLoops (*audio, plan.getGrid(), plan.getSelection())]
-                                   {
-                                       shown().plan.setLoops (loops);
-                                       refresh();
-                                   });
-                     });
+    plan.setLoops (kv5::findLoops (*audio_, plan.getGrid(), plan.getSelection()));
+    refresh();
 }
 
 void WavePreviewPage::fitSelection()
 {
-    loopFinder_.add ([this, plan = shown().plan] (const Worker::Job& job)
+    gridFitter_.add ([this, plan = shown().plan] (const Worker::Job& job)
                      {
                          job.post ([this, fit = plan.findFit()]
                                    {
                                        shown().plan.setFit (fit);
                                        findLoops();
-                                       refresh();
                                    });
                      });
 }
@@ -243,7 +238,7 @@ void WavePreviewPage::tapTempo (double bpm)
         return;
 
     stopTimer (loopSearchTimer);
-    loopFinder_.add ([this, attacks = shown().finding->attacks, bpm] (const Worker::Job& job)
+    gridFitter_.add ([this, attacks = shown().finding->attacks, bpm] (const Worker::Job& job)
                      {
                          job.post ([this, fitted = attacks->fitTempo (bpm, handsReach)]
                                    {
@@ -256,7 +251,7 @@ void WavePreviewPage::tapTempo (double bpm)
 void WavePreviewPage::cancelLoopSearch()
 {
     stopTimer (loopSearchTimer);
-    loopFinder_.cancel();
+    gridFitter_.cancel();
 }
 
 } // namespace kv5
