@@ -37,9 +37,6 @@ constexpr size_t mostRisesForTempo = 4096;
 
 constexpr double repetitionStepSeconds = 0.02;
 
-constexpr double nearlyAsWell = 0.7, sameTempoShare = 0.9; // of how well a part's hits coincide at its own tempo
-constexpr double farAboveChance = 3.0;
-
 /** The rises within one hit's length, at some place in the folded beat. It may reach round the beat's end. */
 struct Window
 {
@@ -249,20 +246,13 @@ double AttackMap::fitTempo (double bpm, double reach) const
     return std::min (std::abs (rounded - fitted), std::abs (rounded - best)) <= roundingSeconds * bpmPerSecondOfDrift ? rounded : fitted;
 }
 
-bool AttackMap::keepsTimeWith (const AttackMap& part, double bpm, double partBpm) const
+double AttackMap::getAgreement (const AttackMap& part, double bpm, double partBpm) const
 {
     if (part.rises.empty())
-        return true;
+        return 1.0;
 
     const auto whole = foldCoarsely (rises, bpm), along = foldCoarsely (part.rises, bpm), alone = foldCoarsely (part.rises, partBpm);
-    const auto withWhole = overlap (along, whole), withItself = overlap (alone, alone);
-
-    if (withWhole >= nearlyAsWell * withItself)
-        return true;
-
-    // A sparse passage of a busy song has only a few of its hits, but at its tempo and in their places.
-    const auto byChance = (double) (binsPerWindow * binsPerWindow) / (double) whole.size();
-    return overlap (along, along) >= sameTempoShare * withItself && withWhole >= farAboveChance * byChance;
+    return overlap (along, whole) / overlap (alone, alone);
 }
 
 double AttackMap::getRepetition (double seconds) const

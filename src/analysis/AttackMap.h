@@ -38,8 +38,10 @@ public:
     */
     double getRepetition (double seconds) const;
 
-    /** Whether the hits of a part, which fits partBpm best, fall where those of the whole recording do at its tempo. */
-    bool keepsTimeWith (const AttackMap& part, double bpm, double partBpm) const;
+    /** How well the hits of a part fall where those of the whole recording do at its tempo: 1 for as well as they coincide
+        at partBpm, which fits them best.
+    */
+    double getAgreement (const AttackMap& part, double bpm, double partBpm) const;
 
 private:
     struct Rise

@@ -25,6 +25,7 @@ constexpr double barStepSeconds = 0.02; // as fine as a repetition can be told
 constexpr juce::Range<double> usualCutSeconds (shortestBarSeconds, 11.0);
 constexpr double threeBarsTolerance = 0.1;  // in bars
 constexpr double singleHitRepetition = 0.3; // what its decay repeats of itself
+constexpr double nearlyAsWell = 0.7;        // as the hits coincide at the heard tempo
 
 /** The detectors may take three or five sixteenths for a beat, or hear none. But what comes again is the bar, so a tempo
     whose bars do that clearly better is the right one.
@@ -87,7 +88,7 @@ std::optional<double> findTempoOfCut (double seconds, const AttackMap& attacks, 
     if (heardBpm && std::abs (*heardBpm / bpm - 1.0) < detectorsReach)
         return attacks.fitTempo (bpm, detectorsReach); // some files end a few milliseconds late
 
-    const auto keepsTime = heardBpm ? attacks.keepsTimeWith (attacks, bpm, *heardBpm) : attacks.getRepetition (60.0 / bpm) > singleHitRepetition;
+    const auto keepsTime = heardBpm ? attacks.getAgreement (attacks, bpm, *heardBpm) >= nearlyAsWell : attacks.getRepetition (60.0 / bpm) > singleHitRepetition;
     return keepsTime ? std::optional (bpm) : std::nullopt;
 }
 

@@ -11,6 +11,7 @@ using Span = juce::Range<double>;
 constexpr double barShortfall = 0.1;
 
 constexpr double drummersReach = 0.03; // the share of its tempo by which a song strays
+constexpr double leastAgreement = 0.6; // of a part with its song, which has hits in more places than a single bar
 
 constexpr int phraseBars = 4;
 
@@ -84,7 +85,7 @@ std::optional<double> findTempoOfPart (const AttackMap& attacks, double wholeFil
     const auto attacksOfPart = attacks.getPart (part);
     const auto bpm = attacksOfPart.fitTempo (wholeFileBpm, drummersReach);
 
-    return attacks.keepsTimeWith (attacksOfPart, wholeFileBpm, bpm) ? std::nullopt : std::optional (bpm);
+    return attacks.getAgreement (attacksOfPart, wholeFileBpm, bpm) >= leastAgreement ? std::nullopt : std::optional (bpm);
 }
 
 std::vector<LoopBoundary> findLoops (const PreviewAudio& audio, const BeatGridInfo& grid, Span selection)
