@@ -233,8 +233,14 @@ void RootComponent::resized()
 
     layOutTitleBar (pagesContainer_.getBounds());
 
+    auto pageArea = pagesContainer_.getLocalBounds();
+
+    // In narrow windows the title bar would lie over controls of the pages, with the button that quits among them.
+    if (pageArea.getWidth() < 1064)
+        pageArea.removeFromTop (titleStrip);
+
     for (auto* page : getPages())
-        page->setBounds (pagesContainer_.getLocalBounds());
+        page->setBounds (pageArea);
 }
 
 void RootComponent::layOutTitleBar (juce::Rectangle<int> container)

@@ -3,6 +3,7 @@
 #include "audio/MidiMappingService.h"
 #include "separation/SModeService.h"
 #include "support/MessageLoop.h"
+#include "support/Widgets.h"
 
 namespace kv5
 {
@@ -103,6 +104,20 @@ struct RootComponentTests : juce::UnitTest
             expect (content.find<juce::ListBox>()->getBounds() == juce::Rectangle<int> (4, 4, 172, 562));
             expect (content.pages().getBounds() == juce::Rectangle<int> (184, 4, 912, 562));
             expect (content.find<DebugConsole>()->getBounds() == juce::Rectangle<int> (0, 570, 1100, 180));
+        }
+
+        beginTest ("covers no list of a page with the title bar, also in half a screen");
+        {
+            const Content content;
+
+            for (const auto width : { 1100, 1072, 1071, 960 })
+            {
+                content.root->setSize (width, 1040);
+                const auto titleBar = content.find<PinButton>()->getBounds().getUnion (content.find<ExitButton>()->getBounds());
+
+                for (auto* list : findWidgets<juce::ComboBox> (content.pages()))
+                    expect (! titleBar.intersects (content.root->getLocalArea (list, list->getLocalBounds())), list->getTooltip());
+            }
         }
 
         beginTest ("leaves the keyboard where it is when a button of the title bar is clicked");
