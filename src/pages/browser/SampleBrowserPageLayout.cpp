@@ -117,8 +117,8 @@ void SampleBrowserPage::resized()
         midiLearnOverlay_.setBounds (layout.midiLearnOverlay);
 
     layOutTopRow (layout.topRow);
-    layOutBottomRow (layout.bottomBar);
     homeButton_.setBounds (layout.homeButton);
+    layOutBottomRow (layout.bottomBar);
     place (eqDivider_.get(), layout.chart);
     place (stepSequencer_.get(), layout.sequencer);
     layOutLibraryPanel (layout);
@@ -161,14 +161,16 @@ void SampleBrowserPage::layOutBottomRow (juce::Rectangle<int> bar)
     for (const auto& item : items)
         width += item.control.isVisible() ? item.width + item.gap : 0;
 
-    auto x = bar.getCentreX() - width / 2;
+    const auto leftmost = homeButton_.getRight() + 8;
+    const auto room = std::min (width, bar.getRight() - leftmost);
+    auto x = std::max (leftmost, bar.getCentreX() - width / 2);
 
     for (const auto& item : items)
     {
         if (item.control.isVisible())
         {
-            item.control.setBounds (x, bar.getCentreY() - height / 2, item.width, height);
-            x += item.width + item.gap;
+            item.control.setBounds (x, bar.getCentreY() - height / 2, item.width * room / width, height);
+            x += (item.width + item.gap) * room / width;
         }
     }
 }

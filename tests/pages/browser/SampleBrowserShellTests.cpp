@@ -58,6 +58,10 @@ struct SampleBrowserShellTests : juce::UnitTest
             page.getSongIndex ("b");
             expectShownAt (page.selectBySongButton_, { 185 + 552, 758, 130, 26 });
             expectShownAt (page.showSelectedButton_, { 185 + 690, 758, 140, 26 });
+
+            page.setSize (800, 800);
+            expect (page.selectAllButton_.getX() > page.homeButton_.getRight() && page.showSelectedButton_.getRight() <= 800);
+            page.setSize (1200, 800);
         }
 
         beginTest ("the library's panel takes the left of the grid, and folds away");
