@@ -136,7 +136,8 @@ void WavePreviewPage::resized()
 
     // Its arrow passes between the pitch and the status.
     guide_.setBounds (juce::Rectangle<int> (TooltipOverlay::preferredWidth, TooltipOverlay::preferredHeight)
-                          .withPosition (statusLabel_.getX() + 24 - TooltipOverlay::preferredWidth / 2, panelCard_.getY() + 4 - TooltipOverlay::preferredHeight));
+                          .withPosition (statusLabel_.getX() + 24 - TooltipOverlay::preferredWidth / 2, panelCard_.getY() + 4 - TooltipOverlay::preferredHeight)
+                          .constrainedWithin (getLocalBounds()));
 }
 
 void WavePreviewPage::layOutHeader (juce::Rectangle<int> row)

@@ -494,6 +494,8 @@ struct WavePreviewPageTests : juce::UnitTest
         const auto showsGuide = [&] { return bench.the<TooltipOverlay>().isVisible(); };
 
         expect (bench.load() && showsGuide());
+        bench.page->setSize (700, 600);
+        expect (bench.page->getLocalBounds().contains (bench.the<TooltipOverlay>().getBounds()));
         bench.click ({ "ES", "OK" });
         expectEquals (juce::JSON::toString (juce::JSON::parse (settings), true), juce::String (R"({"seen": ["1"], "spanish": true})"));
 
