@@ -160,6 +160,7 @@ void OnnxSeparationProvider::createSession (const juce::File& modelFile)
     options.SetInterOpNumThreads (1);
     options.SetGraphOptimizationLevel (ORT_ENABLE_ALL);
     options.SetExecutionMode (ORT_SEQUENTIAL);
+    options.DisableMemPattern(); // would take a third more memory for the same speed
     logLine ("  intra=" + juce::String (numThreads) + " inter=1 mode=SEQUENTIAL gopt=ALL");
 
     session = std::make_unique<Ort::Session> (*env, modelFile.getFullPathName().toRawUTF8(), options);
