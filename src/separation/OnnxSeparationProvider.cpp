@@ -265,7 +265,8 @@ bool OnnxSeparationProvider::separateSong (const juce::File& file,
     if (! hasExpectedContract())
         return false;
 
-    StemBlender blender (song.length(), song.leadIn, song.deviation, song.mean);
+    // Without the mean: nobody hears it in the song, but four stems would have it four times, and each cut would click.
+    StemBlender blender (song.length(), song.leadIn, song.deviation);
 
     if (! runModel (song, blender, onProgress, shouldCancel))
         return false;

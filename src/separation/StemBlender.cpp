@@ -15,10 +15,9 @@ static std::vector<float> makeSegmentWeights()
     return weights;
 }
 
-StemBlender::StemBlender (int songLength, int leadInToUse, double scaleToUse, double offsetToUse)
+StemBlender::StemBlender (int songLength, int leadInToUse, double scaleToUse)
     : leadIn (leadInToUse),
       scale (scaleToUse),
-      offset (offsetToUse),
       weights (makeSegmentWeights()),
       weightSum ((size_t) segmentLength, 0.0)
 {
@@ -65,7 +64,7 @@ void StemBlender::finish (int numSamples)
         auto* stem = stems[(size_t) (channel / numChannels)].getWritePointer (channel % numChannels, songPosition);
 
         for (int i = numDropped; i < numSamples; ++i)
-            *stem++ = (float) (sum[(size_t) i] * scale * weightSum[(size_t) i] + offset);
+            *stem++ = (float) (sum[(size_t) i] * scale * weightSum[(size_t) i]);
 
         takeFront (sum);
     }

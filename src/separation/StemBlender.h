@@ -18,10 +18,10 @@ public:
     static constexpr int segmentLength = 343980; // 7.8 s at 44.1 kHz
     static constexpr int segmentStride = segmentLength / 4 * 3;
 
-    /** The scale and offset are applied to every finished sample. The first leadIn samples of the first segment lie
-        before the song and are dropped.
+    /** The scale is applied to every finished sample. The first leadIn samples of the first segment lie before the
+        song and are dropped.
     */
-    StemBlender (int songLength, int leadIn, double scale, double offset);
+    StemBlender (int songLength, int leadIn, double scale);
 
     /** Adds the first numSamples of a segment, laid out as [stem][channel][segmentLength]. */
     void add (const float* segment, int numSamples);
@@ -33,7 +33,7 @@ private:
     void finish (int numSamples);
 
     const int leadIn;
-    const double scale, offset;
+    const double scale;
     int position = 0; // of the first unfinished sample, counted from the start of the first segment
 
     std::vector<float> weights;

@@ -80,15 +80,19 @@ struct OnnxSeparationProviderTests : juce::UnitTest
             expectLessThan (largestError, 0.0001);
         }
 
-        beginTest ("a broken sample doesn't silence the stems, and a second run needs no new model");
+        beginTest ("a broken sample doesn't silence the stems, the song's offset stays out of them, and a second run needs no new model");
         {
             OnnxSeparationProvider provider (testData ("models/htdemucs.onnx"));
             juce::AudioBuffer<float> song (2, 300000); // reaches into a second segment
-            song.clear();
-            song.setSample (0, 1000, std::numeric_limits<float>::quiet_NaN());
+            constexpr auto offset = 0.1f;
 
-            for (int i = 200000; i < song.getNumSamples(); ++i)
-                song.setSample (1, i, i % 2 == 0 ? 0.8f : -0.8f);
+            for (int i = 0; i < song.getNumSamples(); ++i)
+            {
+                song.setSample (0, i, offset);
+                song.setSample (1, i, offset + (i < 200000 ? 0.0f : i % 2 == 0 ? 0.8f : -0.8f));
+            }
+
+            song.setSample (0, 1000, std::numeric_limits<float>::quiet_NaN());
 
             const auto file = childNamed (folder.get(), "~broken.wav");
             writeWav (file, song, 0, song.getNumSamples(), 44100.0, 32, 2);
