@@ -11,7 +11,7 @@ constexpr double shortestHitSeconds = 0.01;
 constexpr float attackRatio = 1.5f;
 constexpr float audibleLevel = 0.001f; // -60 dBFS
 
-constexpr float quietShare = 0.03f;   // of the audio's peak
+constexpr float quietShare = 0.03f;   // of the loudest sound
 constexpr double ringSeconds = 0.5;   // before a cut, which may end a loud hit
 constexpr double attackSeconds = 0.1; // behind it, where one may begin
 
@@ -41,14 +41,17 @@ Peaks measurePeaks (const juce::AudioBuffer<float>& audio, juce::Range<int> fram
     return peaks;
 }
 
-/** The first frame within reach before the cut that stands out from the stretch before that. */
+/** The first frame within reach before the cut that stands out from the stretch before that. A separated hit has a faint
+    swell before it, which is none of its attack.
+*/
 std::optional<int> findAttack (const juce::AudioBuffer<float>& audio, int cut, int reach)
 {
-    const auto tail = measurePeaks (audio, { cut - 2 * reach, cut - reach });
-    const auto standsOut = [] (float peak, float before) { return peak > std::max (attackRatio * before, audibleLevel); };
+    const auto tail = measurePeaks (audio, { cut - 2 * reach, cut - reach }), hit = measurePeaks (audio, { cut - reach, cut + reach });
+    const auto standsOut = [] (float peak, float before, float loudest) { return peak > std::max ({ attackRatio * before, quietShare * loudest, audibleLevel }); };
 
     for (auto frame = cut - reach; frame < cut; ++frame)
-        if (const auto here = measurePeaks (audio, { frame, frame + 1 }); standsOut (here.level, tail.level) || standsOut (here.slope, tail.slope))
+        if (const auto here = measurePeaks (audio, { frame, frame + 1 });
+            standsOut (here.level, tail.level, hit.level) || standsOut (here.slope, tail.slope, hit.slope))
             return frame;
 
     return {};

@@ -266,12 +266,14 @@ struct DrumSliceTests : juce::UnitTest
         juce::AudioBuffer<float> audio (2, 44100);
         audio.clear();
 
-        // A low tone throughout; in it a quiet hat on one side at 0.3 s, and a loud stroke at 0.6 s.
+        // A low tone throughout; in it a quiet hat on one side at 0.3 s, a loud stroke at 0.6 s, and a loud hat at 0.9 s that a
+        // separation lets swell for 15 ms before.
         for (int i = 0; i < audio.getNumSamples(); ++i)
         {
             const auto tone = (float) std::sin (juce::MathConstants<double>::twoPi * 60.0 * i / sampleRate);
             audio.setSample (0, i, (i < 26460 ? 0.2f : 0.9f) * tone);
-            audio.setSample (1, i, i >= 13230 && i < 15000 ? (i % 2 == 0 ? 0.05f : -0.05f) : 0.0f);
+            const auto hat = i >= 13230 && i < 15000 ? 0.05f : i >= 39690 ? 0.5f : i >= 39030 ? 0.01f : 0.0f;
+            audio.setSample (1, i, i % 2 == 0 ? hat : -hat);
         }
 
         const std::pair<Onsets, Onsets> cases[] = { { { 0.305, 0.615 }, { 0.298, 0.598 } },
@@ -279,6 +281,7 @@ struct DrumSliceTests : juce::UnitTest
                                                     { { 0.2995, 0.31 }, { 0.2995, 0.2995 } },     // not past the cut before
                                                     { { 0.605, 0.621 }, { 0.598, 0.598 } },       // two in one attack leave no sliver
                                                     { { 0.7, 0.305 }, { 0.7, 0.305 } },           // nor forwards to it
+                                                    { { 0.895 }, { 0.895 } },                     // not before the swell
                                                     { { 0.01, 1.5 }, { 0.0, 1.5 } } };
 
         for (const auto& [cuts, expected] : cases)
