@@ -7,7 +7,8 @@ namespace kv5::smode
 {
 namespace
 {
-    constexpr int usualDrumStem = 2;
+    constexpr int usualDrumStem = 2, usualBassStem = 1, usualMelodyStem = 3;
+    constexpr float faintPeak = 0.05f; // of what a separation puts there for a song without drums
 } // namespace
 
 void PageTempo::toggleLock() noexcept
@@ -18,15 +19,18 @@ void PageTempo::toggleLock() noexcept
         lockedBpm = bpm;
 }
 
-int findDrumStem (const SModeSegmentModel& model)
+int findTempoStem (const SModeSegmentModel& model)
 {
     const auto& stems = model.stems;
     const auto named = std::find_if (stems.begin(), stems.end(), [] (const StemData& stem) { return stem.name.containsIgnoreCase ("drum"); });
 
-    if (named != stems.end())
-        return (int) (named - stems.begin());
+    const auto drums = named != stems.end() ? (int) (named - stems.begin()) : model.getStem (usualDrumStem) != nullptr ? usualDrumStem : 0;
 
-    return model.getStem (usualDrumStem) != nullptr ? usualDrumStem : 0;
+    for (const auto index : { drums, usualBassStem, usualMelodyStem })
+        if (const auto* stem = model.getStem (index); stem != nullptr && stem->audio->getMagnitude (0, stem->audio->getNumSamples()) > faintPeak)
+            return index;
+
+    return drums;
 }
 
 SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate)
