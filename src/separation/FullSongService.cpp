@@ -11,6 +11,7 @@ namespace kv5
 
 static constexpr TaggedLog logLine { "[FullSongService] " };
 static constexpr auto modelNotFound = "ONNX model not found: ";
+static constexpr auto cancelled = "Cancelled by user";
 
 static FullSongService::Result failure (const juce::String& error)
 {
@@ -80,8 +81,7 @@ FullSongService::Result FullSongService::process (const juce::File& song, const 
         return separation;
 
     publishProgress (80, "Detecting drum samples...", config);
-    const auto result = shouldCancel != nullptr && shouldCancel() ? failure ("Cancelled by user")
-                                                                  : processDrumStem (separation.drumStemFile, config, folderPrefix);
+    const auto result = isCancelled() ? failure (cancelled) : processDrumStem (separation.drumStemFile, config, folderPrefix);
 
     if (result.error.isEmpty())
     {
@@ -112,14 +112,40 @@ FullSongService::Result FullSongService::processDrumStem (const juce::File& drum
 }
 
 //==============================================================================
+/** Only one song is separated at a time, whoever asks: each takes gigabytes, and two take as long side by side as in turn. */
+std::unique_lock<std::mutex> FullSongService::waitForTurn (const Config& config) const
+{
+    static std::mutex separating;
+    std::unique_lock turn (separating, std::try_to_lock);
+
+    if (! turn)
+        publishProgress (5, "Waiting for another song", config);
+
+    while (! turn && ! isCancelled() && ! turn.try_lock())
+        std::this_thread::sleep_for (std::chrono::milliseconds (10)); // before a batch takes the next turn too
+
+    return turn;
+}
+
 FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix)
 {
     publishProgress (0, "Queued", config);
     publishProgress (5, "Loading ONNX model", config);
 
     const StemCacheEntry cache (song, config.modelFileName);
-    const auto cached = cache.find();
+    auto cached = cache.find();
     const juce::String drumsOnly (config.drumsOnly ? "true" : "false");
+    std::unique_lock<std::mutex> turn;
+
+    if (! cached.canServe (config.drumsOnly))
+    {
+        turn = waitForTurn (config);
+
+        if (! turn)
+            return failure (cancelled);
+
+        cached = cache.find(); // may hold the song by now
+    }
 
     if (cached.canServe (config.drumsOnly))
     {

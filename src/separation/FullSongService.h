@@ -14,7 +14,7 @@ class OnnxSeparationProvider;
 
     A song separated before is answered from the stem cache, without loading the model. The loaded model is kept
     between runs. Every call works on the calling thread until it is done, so owners call from a worker thread,
-    and one instance serves one thread at a time. Instances may run side by side.
+    and one instance serves one thread at a time. Instances separate in turn.
 */
 class FullSongService : public IService
 {
@@ -69,6 +69,8 @@ public:
     std::function<void (const juce::var&)> onVisualizationEvent;
 
 private:
+    bool isCancelled() const { return shouldCancel != nullptr && shouldCancel(); }
+    std::unique_lock<std::mutex> waitForTurn (const Config& config) const;
     Result separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix);
     Result separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix);
 

@@ -9,6 +9,8 @@
 #include "support/TemporaryFolder.h"
 #include "support/TestSong.h"
 
+#include <future>
+
 namespace kv5
 {
 
@@ -46,6 +48,38 @@ struct FullSongServiceTests : juce::UnitTest
             expect (percents == std::vector<int> { 0, 5, 10, 80, 100 });
             expect (repeated.drumStemFile == separation.drumStemFile && StemCacheEntry::isEntryFolder (separation.outputDir));
             expectEquals (countTemporaryFolders ("cached_*"), 0);
+        }
+
+        beginTest ("songs are separated in turn, and who waited for the same one gets its stems");
+        {
+            const auto song = writeTestSong (folder.getChildFile ("wanted twice.wav"));
+            juce::WaitableEvent isWaiting;
+            juce::StringArray course;
+            std::future<FullSongService::Result> second;
+
+            FullSongService::Config secondConfig;
+            secondConfig.onProgress = [&] (int, const juce::String& message)
+            {
+                course.add (message);
+
+                if (message.startsWith ("Waiting"))
+                    isWaiting.signal();
+            };
+
+            FullSongService::Config firstConfig;
+            firstConfig.onProgress = [&] (int, const juce::String& message)
+            {
+                if (message != "Loading audio")
+                    return;
+
+                second = std::async (std::launch::async, [&] { return FullSongService (bus).separateDrums (song, secondConfig, "second_"); });
+                expect (isWaiting.wait (10000));
+            };
+
+            const auto separation = engine.separateDrums (song, firstConfig, "first_");
+            expect (second.get().drumStemFile == separation.drumStemFile);
+            expectEquals (course.joinIntoString (", "),
+                          juce::String ("Queued, Loading ONNX model, Waiting for another song, Stem cache hit, Stem cache hit, Separation complete"));
         }
 
         beginTest ("stems that the cache can't hold stay where they were written");
