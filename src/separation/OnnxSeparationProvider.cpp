@@ -6,6 +6,10 @@
 
 #include <random>
 
+#if JUCE_LINUX
+#include <sys/resource.h>
+#endif
+
 namespace kv5
 {
 
@@ -152,6 +156,10 @@ OnnxSeparationProvider::OnnxSeparationProvider (const juce::File& modelFile)
 
 void OnnxSeparationProvider::createSession (const juce::File& modelFile)
 {
+#if JUCE_LINUX
+    setpriority (PRIO_PROCESS, 0, 10); // this thread and those that the session starts: else what is played stutters
+#endif
+
     env = std::make_unique<Ort::Env> (createOnnxEnvironment ("kv5-onnx"));
 
     const auto numThreads = juce::jmax (1, juce::SystemStats::getNumPhysicalCpus());
