@@ -6,7 +6,7 @@
 namespace kv5
 {
 
-/** Extracts the drums of one song at a time in the background, and keeps the model loaded from song to song.
+/** Extracts the drums of one song at a time in the background.
 
     Message thread only, the callbacks too. The destructor waits for the piece of the song that the model is at.
 */

@@ -165,7 +165,7 @@ void FullSongSeparationService::separateOne (const juce::File& song)
     logLine ("[worker] calling FullSongService::separateDrums...");
     const auto separation = engine.separateDrums (song, makeConfig (0, 1), "fullSong_");
     logLine ("[worker] separateDrums returned");
-    engine.shutdown(); // before the run ends, because the next start waits for this thread
+    engine.shutdown();
 
     if (cancelRequested)
     {

@@ -46,7 +46,6 @@ void FullSongService::initialise()
 void FullSongService::shutdown()
 {
     logLine ("shutdown");
-    provider.reset();
 }
 
 //==============================================================================
@@ -180,8 +179,9 @@ FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& so
 FullSongService::Result FullSongService::separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix)
 {
     juce::String error;
+    const auto provider = loadModel (config, error);
 
-    if (! ensureProviderReady (config, error))
+    if (provider == nullptr)
         return failure (error);
 
     const auto folder = nextFreeFile (juce::File::getSpecialLocation (juce::File::tempDirectory),
@@ -213,11 +213,9 @@ static juce::File getUserModelFolder()
     return DataPaths::getUserDataDirectory().getChildFile ("models");
 }
 
-bool FullSongService::ensureProviderReady (const Config& config, juce::String& error)
+/** Anew for each song, since a model that has run holds gigabytes until it is deleted. Null after a failure. */
+std::unique_ptr<OnnxSeparationProvider> FullSongService::loadModel (const Config& config, juce::String& error)
 {
-    if (provider != nullptr)
-        return true;
-
     const auto model = locateModelFile (config.modelFileName);
     logLine ("=== locateModelFile diag ===");
     logLine ("  currentApplicationFile: " + DataPaths::getApplicationFile().getFullPathName());
@@ -229,20 +227,19 @@ bool FullSongService::ensureProviderReady (const Config& config, juce::String& e
         error = modelNotFound + config.modelFileName
               + " (searched next to app/exe, bundle Contents, AppData/models, ProgramData, dev paths)";
         logLine (error);
-        return false;
+        return nullptr;
     }
 
-    auto loaded = std::make_unique<OnnxSeparationProvider> (model);
+    auto provider = std::make_unique<OnnxSeparationProvider> (model);
 
-    if (! loaded->ready)
+    if (! provider->ready)
     {
-        error = "ONNX session init failed: " + loaded->lastError;
-        return false;
+        error = "ONNX session init failed: " + provider->lastError;
+        return nullptr;
     }
 
-    provider = std::move (loaded);
     logLine ("ONNX provider ready (EP=" + provider->executionProvider + ")");
-    return true;
+    return provider;
 }
 
 juce::String FullSongService::withAdvice (const juce::String& text)

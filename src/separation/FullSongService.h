@@ -12,9 +12,9 @@ class OnnxSeparationProvider;
 
 /** Turns a song into its stems and, on request, the drum stem into drum hits.
 
-    A song separated before is answered from the stem cache, without loading the model. The loaded model is kept
-    between runs. Every call works on the calling thread until it is done, so owners call from a worker thread,
-    and one instance serves one thread at a time. Instances separate in turn.
+    A song separated before is answered from the stem cache, without loading the model. Every call works on the calling
+    thread until it is done, so owners call from a worker thread, and one instance serves one thread at a time.
+    Instances separate in turn.
 */
 class FullSongService : public IService
 {
@@ -42,7 +42,6 @@ public:
 
     void initialise() override;
 
-    /** Releases the model; the next separation loads it again. */
     void shutdown() override;
 
     /** The stems of a song are in the cache. When that can't hold them all, they are in a new temporary folder whose name
@@ -74,9 +73,7 @@ private:
     Result separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix);
     Result separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix);
 
-    bool ensureProviderReady (const Config& config, juce::String& error);
-
-    std::unique_ptr<OnnxSeparationProvider> provider; // null until the first separation
+    static std::unique_ptr<OnnxSeparationProvider> loadModel (const Config& config, juce::String& error);
 
     JUCE_DECLARE_NON_COPYABLE (FullSongService)
 };
