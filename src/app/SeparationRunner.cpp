@@ -1,4 +1,5 @@
 #include "app/SeparationRunner.h"
+#include "audio/AudioFileIO.h"
 #include "core/DataPaths.h"
 #include "core/ErrorText.h"
 
@@ -35,6 +36,14 @@ private:
     static constexpr size_t bufferSize = 32768;
     std::optional<juce::FileOutputStream> stream;
 };
+
+/** Whether it holds no more than what the model leaves of a song without drums. */
+bool isSilent (const juce::File& stem)
+{
+    constexpr auto faintestDrums = 0.01f;
+    const auto audio = readWholeFile (stem);
+    return audio && audio->buffer.getMagnitude (0, audio->buffer.getNumSamples()) < faintestDrums;
+}
 } // namespace
 
 void SeparationRunner::start (Request request)
@@ -83,6 +92,9 @@ FullSongService::Result SeparationRunner::separate (const Request& request, cons
     {
         engine->shouldCancel = job.stopCheck();
         result = engine->separateDrums (request.song, config, request.folderPrefix);
+
+        if (result.error.isEmpty() && isSilent (result.drumStemFile))
+            result.error = "No drums were found.";
     }
     catch (const std::exception& error)
     {

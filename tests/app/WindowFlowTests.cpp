@@ -139,12 +139,16 @@ struct WindowFlowTests : juce::UnitTest
 
     void testBatchSeparation()
     {
-        beginTest ("a batch passes over a song that can't be separated");
+        beginTest ("a batch passes over songs that can't be separated or have no drums");
         WindowFixture f;
         installStandInModel();
         const auto broken = f.folder.getChildFile ("broken.wav");
         broken.replaceWithText ("no audio");
-        const std::vector songs { f.addSong ("a.wav", 1.0), broken, f.addSong ("c.wav", 1.0) };
+        juce::AudioBuffer<float> silence (2, 44100);
+        silence.clear();
+        const auto silent = f.folder.getChildFile ("silent.wav");
+        writeWav (silent, silence, 0, 44100, 44100.0, 16, 2);
+        const std::vector songs { f.addSong ("a.wav", 1.0), broken, silent, f.addSong ("c.wav", 1.0) };
 
         SeparationRunner runner (f.bus);
         BatchSeparation batch (runner);
@@ -160,12 +164,12 @@ struct WindowFlowTests : juce::UnitTest
         batch.start (songs);
         expect (f.waitUntil ([&] { return ! batch.isActive(); }));
         expectEquals (stems.joinIntoString (" "), juce::String ("a_Drums.wav c_Drums.wav"));
-        expect (course.joinIntoString ("|").contains ("|33 Finalizing drum stem... (100%)|2/3|33 Loading and preparing audio... (0%)|34 "));
-        expect (course.contains ("92 Decoding separated sources... (80%)") && course.contains ("99 Finalizing drum stem... (100%)"));
+        expect (course.joinIntoString ("|").contains ("|25 Finalizing drum stem... (100%)|2/4|25 Loading and preparing audio... (0%)|26 "));
+        expect (course.contains ("95 Decoding separated sources... (80%)") && course.contains ("100 Finalizing drum stem... (100%)"));
 
         f.drop (InitialPage::FullSong, songs);
         expect (f.waitForPage (RootComponent::wavePreviewPage) && ! f.root->isBatchRunning());
-        expect (f.root->boxes.size() == 1 && f.root->boxes[0].contains ("broken.wav"));
+        expect (f.root->boxes.size() == 1 && f.root->boxes[0].contains ("broken.wav") && f.root->boxes[0].contains ("silent.wav:\nNo drums"));
     }
 
     void testJobNotices()
