@@ -36,6 +36,8 @@ void RootComponent::connectBatches()
     };
     batchSeparation_.onProgress = [this] (int percent, const juce::String& status)
     {
+        songsPercent_ = percent;
+
         if (shownWork_ != Work::songs)
             return;
 
@@ -105,7 +107,7 @@ void RootComponent::startBatchSeparation (const std::vector<juce::File>& songs)
         logSeparation ("Already active or empty file list - ignoring");
 
         if (! songs.empty())
-            refuseSongs ("the " + juce::String (songs.size()) + " songs");
+            refuseSongs ("the " + juce::String (songs.size()) + " songs", songsPercent_);
 
         return;
     }

@@ -46,7 +46,7 @@ void RootComponent::startSMode (const juce::File& song)
 
     if (service->isSeparating())
     {
-        refuseSongs (song.getFileName());
+        refuseSongs (song.getFileName(), stemsPercent_);
         return;
     }
 
@@ -56,6 +56,8 @@ void RootComponent::startSMode (const juce::File& song)
 
     smodeSubscriptions_.add (bus_, "smode.separation.progress", [this] (const juce::var& percent)
                              {
+                                 stemsPercent_ = percent;
+
                                  if (shownWork_ == Work::stems)
                                      processing_.setProgress (percent);
                              });

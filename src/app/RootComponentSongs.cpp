@@ -37,7 +37,7 @@ void RootComponent::separateSong (const juce::File& song)
     if (separation_.isRunning())
     {
         logLine ("Separation already in progress, ignoring");
-        refuseSongs (song.getFileName());
+        refuseSongs (song.getFileName(), songsPercent_);
         return;
     }
 
@@ -52,6 +52,8 @@ void RootComponent::separateSong (const juce::File& song)
     request.onDone = [this] (const FullSongService::Result& result) { results_.add ({ [this, result] { showSeparatedSong (result); } }); };
     request.onProgress = [this] (int percent, const juce::String& message)
     {
+        songsPercent_ = percent;
+
         if (shownWork_ == Work::songs)
         {
             processing_.setProgress (percent);
@@ -64,10 +66,10 @@ void RootComponent::separateSong (const juce::File& song)
     separation_.start (std::move (request));
 }
 
-void RootComponent::refuseSongs (const juce::String& which)
+void RootComponent::refuseSongs (const juce::String& which, int percentOfOther)
 {
     showMessage (juce::MessageBoxIconType::InfoIcon, "Separation in Progress",
-                 "Could not load " + which + ": another song is still being separated.\nPlease try again when it is done.");
+                 "Could not load " + which + ": another song is still being separated (" + juce::String (percentOfOther) + "%).\nPlease try again when it is done.");
 }
 
 void RootComponent::showSeparatedSong (const FullSongService::Result& result)
