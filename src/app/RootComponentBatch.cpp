@@ -107,7 +107,7 @@ void RootComponent::startBatchSeparation (const std::vector<juce::File>& songs)
         logSeparation ("Already active or empty file list - ignoring");
 
         if (! songs.empty())
-            refuseSongs ("the " + juce::String (songs.size()) + " songs", songsPercent_);
+            refuseSongs ("the " + juce::String (songs.size()) + " songs", Work::songs, songsPercent_);
 
         return;
     }

@@ -46,7 +46,7 @@ void RootComponent::startSMode (const juce::File& song)
 
     if (service->isSeparating())
     {
-        refuseSongs (song.getFileName(), stemsPercent_);
+        refuseSongs (song.getFileName(), Work::stems, stemsPercent_);
         return;
     }
 

@@ -37,7 +37,7 @@ void RootComponent::separateSong (const juce::File& song)
     if (separation_.isRunning())
     {
         logLine ("Separation already in progress, ignoring");
-        refuseSongs (song.getFileName(), songsPercent_);
+        refuseSongs (song.getFileName(), Work::songs, songsPercent_);
         return;
     }
 
@@ -66,10 +66,13 @@ void RootComponent::separateSong (const juce::File& song)
     separation_.start (std::move (request));
 }
 
-void RootComponent::refuseSongs (const juce::String& which, int percentOfOther)
+void RootComponent::refuseSongs (const juce::String& which, Work running, int percentOfOther)
 {
     showMessage (juce::MessageBoxIconType::InfoIcon, "Separation in Progress",
                  "Could not load " + which + ": another song is still being separated (" + juce::String (percentOfOther) + "%).\nPlease try again when it is done.");
+
+    if (shownWork_ == running)
+        switchTo (processingPage); // no button leads back there
 }
 
 void RootComponent::showSeparatedSong (const FullSongService::Result& result)

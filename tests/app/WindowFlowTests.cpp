@@ -69,7 +69,7 @@ struct WindowFlowTests : juce::UnitTest
 
     void testOneSeparationAtATime()
     {
-        beginTest ("a running separation lets no second one start, says so, and ends with the window");
+        beginTest ("a running separation lets no second one start, says so, leads back to its page, and ends with the window");
         WindowFixture f;
         installStandInModel();
         const auto first = f.addSong ("first.wav", 1.0), second = f.addSong ("second.wav", 1.0);
@@ -78,10 +78,14 @@ struct WindowFlowTests : juce::UnitTest
         {
             f.reopen();
             f.drop (InitialPage::FullSong, running);
-            f.root->switchTo (RootComponent::startPage);
-            f.drop (InitialPage::FullSong, { second });
-            f.drop (InitialPage::FullSong, { second, second });
-            expectEquals (f.pagesShown, juce::String ("0 2 0"));
+
+            for (const auto& refused : { std::vector { second }, std::vector { second, second } })
+            {
+                f.root->switchTo (RootComponent::startPage);
+                f.drop (InitialPage::FullSong, refused);
+            }
+
+            expectEquals (f.pagesShown, juce::String ("0 2 0 2 0 2"));
             expect (f.root->isBatchRunning() == (running.size() > 1));
             expect (f.root->boxes.size() == 2 && f.root->boxes[0].contains ("second.wav") && f.root->boxes[1].contains ("2 songs"));
         }
@@ -165,7 +169,7 @@ struct WindowFlowTests : juce::UnitTest
         expect (f.waitUntil ([&] { return ! batch.isActive(); }));
         expectEquals (stems.joinIntoString (" "), juce::String ("a_Drums.wav c_Drums.wav"));
         expect (course.joinIntoString ("|").contains ("|25 Finalizing drum stem... (100%)|2/4|25 Loading and preparing audio... (0%)|26 "));
-        expect (course.contains ("95 Decoding separated sources... (80%)") && course.contains ("100 Finalizing drum stem... (100%)"));
+        expect (course.contains ("78 Encoding audio features... (15%)") && course.contains ("100 Finalizing drum stem... (100%)"));
 
         f.drop (InitialPage::FullSong, songs);
         expect (f.waitForPage (RootComponent::wavePreviewPage) && ! f.root->isBatchRunning());
@@ -435,7 +439,7 @@ struct WindowFlowTests : juce::UnitTest
         f.drop (InitialPage::SMode, { song });
         f.root->switchTo (RootComponent::startPage);
         f.drop (InitialPage::SMode, { f.addSong ("second.wav", 1.0) });
-        expect (f.page<InitialPage>().isVisible() && f.root->boxes[3].contains ("second.wav"));
+        expect (f.page<ProcessingPage>().isVisible() && f.root->boxes[3].contains ("second.wav"));
         expect (f.waitForPage (RootComponent::sModePage));
         expectEquals (f.page<ProcessingPage>().statusText, juce::String ("Stems ready"));
     }
