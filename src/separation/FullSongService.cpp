@@ -12,6 +12,7 @@ namespace kv5
 static constexpr TaggedLog logLine { "[FullSongService] " };
 static constexpr auto modelNotFound = "ONNX model not found: ";
 static constexpr auto cancelled = "Cancelled by user";
+static constexpr int percentWithStems = 80; // of a song that is sliced next
 
 static FullSongService::Result failure (const juce::String& error)
 {
@@ -55,7 +56,7 @@ FullSongService::Result FullSongService::separateDrums (const juce::File& song, 
         return logFailure ("Input file not found");
 
     logLine ("=== separateDrums START: " + song.getFileName() + " ===");
-    const auto result = separateAudioOnnx (song, config, folderPrefix);
+    const auto result = separateAudioOnnx (song, config, folderPrefix, 100);
 
     if (result.error.isNotEmpty())
     {
@@ -74,12 +75,12 @@ FullSongService::Result FullSongService::process (const juce::File& song, const 
         return logFailure ("Input file not found");
 
     logLine ("=== process START: " + song.getFileName() + " ===");
-    const auto separation = separateAudioOnnx (song, config, folderPrefix);
+    const auto separation = separateAudioOnnx (song, config, folderPrefix, percentWithStems);
 
     if (separation.error.isNotEmpty())
         return separation;
 
-    publishProgress (80, "Detecting drum samples...", config);
+    publishProgress (percentWithStems, "Detecting drum samples...", config);
     const auto result = isCancelled() ? failure (cancelled) : processDrumStem (separation.drumStemFile, config, folderPrefix);
 
     if (result.error.isEmpty())
@@ -126,7 +127,7 @@ std::unique_lock<std::mutex> FullSongService::waitForTurn (const Config& config)
     return turn;
 }
 
-FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix)
+FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix, int lastPercent)
 {
     publishProgress (0, "Queued", config);
     publishProgress (5, "Loading ONNX model", config);
@@ -159,7 +160,7 @@ FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& so
         logLine ("STEM CACHE PARTIAL: " + cache.getShortName() + " has " + juce::String (cached.files.size())
                  + " file(s) but cannot satisfy drumsOnly=" + drumsOnly + utf8 (" — re-running and overwriting"));
 
-    const auto result = separateStems (song, config, folderPrefix);
+    const auto result = separateStems (song, config, folderPrefix, lastPercent);
 
     if (result.error.isNotEmpty())
         return result;
@@ -176,7 +177,7 @@ FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& so
     return { {}, cache.getFolder(), {}, saved.drums };
 }
 
-FullSongService::Result FullSongService::separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix)
+FullSongService::Result FullSongService::separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix, int lastPercent)
 {
     juce::String error;
     const auto provider = loadModel (config, error);
@@ -190,10 +191,9 @@ FullSongService::Result FullSongService::separateStems (const juce::File& song, 
     if (! folder.createDirectory())
         return failure ("Failed to create output dir: " + folder.getFullPathName());
 
-    // The separation takes the bar from 10 to 80 percent.
-    const auto onProgress = [&config] (float fraction, const juce::String& message)
+    const auto onProgress = [&config, lastPercent] (float fraction, const juce::String& message)
     {
-        publishProgress (10 + juce::jlimit (0, 70, (int) std::lround (70.0f * fraction)), message, config);
+        publishProgress ((int) std::lround (juce::jmap (juce::jlimit (0.0f, 1.0f, fraction), 10.0f, (float) lastPercent)), message, config);
     };
 
     if (! provider->separate (song, folder, false, onProgress, shouldCancel))

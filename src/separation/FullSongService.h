@@ -70,8 +70,8 @@ public:
 private:
     bool isCancelled() const { return shouldCancel != nullptr && shouldCancel(); }
     std::unique_lock<std::mutex> waitForTurn (const Config& config) const;
-    Result separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix);
-    Result separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix);
+    Result separateAudioOnnx (const juce::File& song, const Config& config, const juce::String& folderPrefix, int lastPercent);
+    Result separateStems (const juce::File& song, const Config& config, const juce::String& folderPrefix, int lastPercent);
 
     static std::unique_ptr<OnnxSeparationProvider> loadModel (const Config& config, juce::String& error);
 

@@ -333,6 +333,9 @@ bool OnnxSeparationProvider::runModel (const NormalisedSong& song,
             return fail ("Cancelled by user");
         }
 
+        onProgress (0.05f + 0.85f * (float) index / (float) numSegments,
+                    "Separating chunk " + juce::String (index + 1) + " / " + juce::String (numSegments));
+
         const auto start = index * segmentStride;
         const auto numSamples = juce::jmin (totalLength - start, segmentLength);
         song.copySegment (start, numSamples, input);
@@ -348,8 +351,6 @@ bool OnnxSeparationProvider::runModel (const NormalisedSong& song,
             logSegmentLevels (segment, numSamples);
 
         blender.add (segment, numSamples);
-        onProgress (0.05f + 0.85f * (float) (index + 1) / (float) numSegments,
-                    "Separating chunk " + juce::String (index + 1) + " / " + juce::String (numSegments));
     }
 
     const auto seconds = (juce::Time::getMillisecondCounterHiRes() - startMs) / 1000.0;

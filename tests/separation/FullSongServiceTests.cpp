@@ -35,7 +35,7 @@ struct FullSongServiceTests : juce::UnitTest
 
             const auto separation = engine.separateDrums (song, config, "cached_");
             expectEquals (separation.error, juce::String());
-            expect (percents == std::vector<int> { 0, 5, 11, 43, 73, 74, 77, 80, 100 });
+            expect (percents == std::vector<int> { 0, 5, 12, 15, 53, 93, 96, 100, 100 });
             expect (separation.drumStemFile == separation.outputDir.getChildFile ("Drum Loop_Drums.wav"));
             expectStem (separation.outputDir.getChildFile ("Drum Loop_Drums.wav"), song, 0.5f);
             expectStem (separation.outputDir.getChildFile ("Drum Loop_Bass.wav"), song, 0.25f);
@@ -107,7 +107,7 @@ struct FullSongServiceTests : juce::UnitTest
             expectEquals (hits.drumStemFile.getFileName(), juce::String ("loop_Drums.wav"));
             expectGreaterThan (hits.outputFiles.size(), 4);
             expectGreaterThan (numEvents, 4);
-            expect (percents == std::vector<int> { 0, 5, 11, 73, 74, 77, 80, 80, 100 });
+            expect (percents == std::vector<int> { 0, 5, 11, 14, 74, 77, 80, 80, 100 });
         }
 
         beginTest ("a separation that fails says why and leaves nothing behind");
