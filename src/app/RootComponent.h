@@ -163,7 +163,7 @@ private:
     void takeFile (const juce::File& file);
     void separateSong (const juce::File& song);
     void showSeparatedSong (const FullSongService::Result& result);
-    void refuseSongs (const juce::String& which, Work running, int percentOfOther);
+    void refuseSongs (const juce::String& which, Work running, int percentDone);
 
     // Processing: a prepared selection becomes a job, and its slices go to the browser
     void resetProcessingPage (Work work, const juce::File& file, ProcessingMode mode);

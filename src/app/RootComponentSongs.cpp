@@ -66,13 +66,18 @@ void RootComponent::separateSong (const juce::File& song)
     separation_.start (std::move (request));
 }
 
-void RootComponent::refuseSongs (const juce::String& which, Work running, int percentOfOther)
+void RootComponent::refuseSongs (const juce::String& which, Work running, int percentDone)
 {
     showMessage (juce::MessageBoxIconType::InfoIcon, "Separation in Progress",
-                 "Could not load " + which + ": another song is still being separated (" + juce::String (percentOfOther) + "%).\nPlease try again when it is done.");
+                 "Could not load " + which + ": a song is still being separated (" + juce::String (percentDone) + "%).\nPlease try again when it is done.");
 
-    if (shownWork_ == running)
-        switchTo (processingPage); // no button leads back there
+    if (shownWork_ != running)
+        return;
+
+    // No button leads back there.
+    processing_.resumeJob();
+    processing_.setProgress (percentDone);
+    switchTo (processingPage);
 }
 
 void RootComponent::showSeparatedSong (const FullSongService::Result& result)

@@ -42,7 +42,10 @@ public:
     /** Puts the page back to its beginning; the file and the mode stay. */
     void resetForNewJob();
 
-    /** False from a press on HOME until the next job. */
+    /** When the user is led back to the job that they have left by HOME. */
+    void resumeJob() noexcept { isDismissed = false; }
+
+    /** False from a press on HOME until the job is resumed or the next one begins. */
     bool acceptsJobData() const noexcept { return ! isDismissed; }
 
     /** Takes 0 to 100. Ignored unless the page accepts job data. */
