@@ -160,21 +160,22 @@ void StepSequencerComponent::showPatternLibrary()
     const SafePointer editor (this);
 
     // The library plays its patterns at a tempo of its own, and nobody could stop the beat behind it.
-    const juce::ScopeGuard playOn { [editor, wasPlaying = isPlaying()]
-                                    {
-                                        if (wasPlaying && editor != nullptr)
-                                            editor->startPlayback();
-                                    } };
+    const auto wasPlaying = isPlaying();
     stopPlayback();
 
     const auto findSample = [editor] (DrumCategory category) { return editor != nullptr ? editor->getFileForCategory (category) : juce::File(); };
     const auto set = PatternLibraryDialog::showDialog (this, generator_.selectedGenre_, findSample, generator_.variationAmount_);
 
-    if (set == nullptr || editor == nullptr)
-        return logLine ("Pattern dialog cancelled");
+    if (editor == nullptr)
+        return;
 
-    logLine ("Pattern selected: " + juce::String (set->name));
-    applyPatternSet (*set);
+    logLine (set != nullptr ? "Pattern selected: " + juce::String (set->name) : juce::String ("Pattern dialog cancelled"));
+
+    if (set != nullptr)
+        applyPatternSet (*set);
+
+    if (wasPlaying)
+        startPlayback();
 }
 
 std::vector<int> StepSequencerComponent::applyPatternSet (const PatternSet& set)
