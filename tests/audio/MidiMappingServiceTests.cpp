@@ -305,17 +305,18 @@ struct MidiMappingServiceTests : juce::UnitTest
         expect (s.play (7) == std::vector<float> { 0.0f, 0.5f, 1.0f, 1.5f, 2.0f, 2.0f, 0.0f }, "at a device of another rate without steps");
         s.service.setSModeModel (nullptr);
 
-        beginTest ("a song that is stopped fades out");
+        beginTest ("a song that is stopped fades out, and nothing else does");
         StemModel song ({ { 1.0f, 1000 } });
         s.service.setSModeModel (&song);
+        s.service.playBufferDirect (constant (8.0f, 1000), deviceRate, 1.0f, true);
         s.service.startSModeTransport (0.0);
         s.play (10);
         kv5::microFadeEnabledFlag() = true;
         s.service.stopSModeTransport();
         const auto stopped = s.play (100);
         kv5::microFadeEnabledFlag() = false;
-        expectWithinAbsoluteError (stopped[44], 0.5f, 1.0e-5f);
-        expectEquals (stopped[88], 0.0f);
+        expectWithinAbsoluteError (stopped[44], 8.5f, 1.0e-5f);
+        expectEquals (stopped[88], 8.0f);
         s.service.setSModeModel (nullptr);
 
         beginTest ("the transport plays on while a note reads the stems, but not while they are edited");

@@ -79,14 +79,15 @@ struct OneShotTests : juce::UnitTest
             expect (play (waiting, 2) == std::vector { 0.0f, 0.0f } && waiting.finished);
         }
 
-        beginTest ("what ends in mid-wave fades out, and keeps its attack");
+        beginTest ("what ends in mid-wave fades out, and keeps its attack; a loop has no gap");
         {
             microFadeEnabledFlag() = true;
-            OneShot voice ({ counting (1000), 44100.0 });
-            voice.prepareToPlay (1000, 44100.0);
-            const auto played = play (voice, 1000);
+            OneShot voice ({ counting (1000), 44100.0 }), loop ({ counting (1000), 44100.0 });
+            loop.looping = true;
+            const auto played = play (voice, 1000), looped = play (loop, 1001);
             microFadeEnabledFlag() = false;
             expect (played[0] == 1.0f && played[911] == 912.0f && played[956] == 0.5f * 957.0f);
+            expect (looped[999] == 1000.0f && looped[1000] == 1.0f);
         }
 
         const TemporaryFolder folder;
