@@ -96,7 +96,15 @@ void SequencerRow::overwrite (const StepRow& newSteps, int firstStep)
     for (int index = 0; index < (int) newSteps.size() && hasStep (firstStep + index); ++index)
         setCell (firstStep + index, newSteps[(size_t) index] != 0);
 
-    drawn = {}; // else hits that were cleared would come back when the new ones look like them on this grid
+    // Else hits that were cleared would come back when the new ones look like them on this grid.
+    for (int place = 0; place < drawn.getNumSteps(); ++place)
+    {
+        if (juce::isPositiveAndBelow (place * getNumSteps() / drawn.getNumSteps() - firstStep, (int) newSteps.size()))
+        {
+            drawn.steps[(size_t) place] = 0;
+            drawn.stepData[(size_t) place] = {};
+        }
+    }
 }
 
 void SequencerRow::setRolls (const std::vector<StepData>& rollData)

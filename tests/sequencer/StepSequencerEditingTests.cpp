@@ -113,6 +113,13 @@ struct StepSequencerEditingTests : juce::UnitTest
 
         for (int step = 0; step < 4; ++step)
             expect (editor.getStepData (0, step).hasRoll() == editor.getCell (0, step));
+
+        beginTest ("a beat generated on another grid leaves the hits of the others where they are");
+        editor.setRowText (0, "x..x..x..x..x.xx");
+        editor.setSteps (12);
+        editor.onBarGenerate (0, BarPatternGenerator::Mode::Break);
+        editor.setSteps (16);
+        expectText (editor.getRowText (0).substring (6), "x..x..x.xx");
     }
 
     void testTempoField()
