@@ -33,7 +33,7 @@ struct BatchState
     };
 
     juce::File file;
-    FileVersion version = FileVersion::of (file); ///< What all below was found in and chosen for.
+    FileVersion version = FileVersion::of (file); ///< What was last loaded.
     Status status = Status::waiting;
     std::optional<TempoFinding> finding;
     SlicePlan plan;

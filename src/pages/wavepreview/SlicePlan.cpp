@@ -25,6 +25,9 @@ void SlicePlan::setAudioLength (double seconds)
     if (seconds == beatGrid_.audioLength)
         return;
 
+    if (beatGrid_.audioLength > 0.0)
+        isSetByHand = keepsDownbeat = locked = false;
+
     beatGrid_.audioLength = lockedSelectionEnd_ = seconds;
     lockedSelectionStart_ = 0.0;
     gridChanged();
@@ -79,6 +82,8 @@ void SlicePlan::adopt (const TempoFinding& finding)
 
     beatGrid_.bpmResult = detected.bpmResult;
     beatGrid_.downbeatTime = detected.downbeatTime;
+    followsPart = false;
+    fitIsStale = true;
     gridChanged();
 
     if (selectsAll() && beatGrid_.beatsPerBar == detected.beatsPerBar)

@@ -27,7 +27,7 @@ public:
     static constexpr double slowestBpm = 30.0, fastestBpm = 300.0;
     static constexpr int fewestBeatsPerBar = 3, mostBeatsPerBar = 8;
 
-    /** A new length selects everything. */
+    /** A new length selects everything. A grid that was set or locked for another length is found anew. */
     void setAudioLength (double seconds);
 
     /** A span too short to be meant selects everything. A grid that was fitted to the selection before gives way

@@ -121,7 +121,7 @@ private:
     // WavePreviewPageLoading.cpp: files, tempo, loops and batches
     void beginWith (const std::vector<juce::File>& files, bool asBatch);
     void showFile (size_t index);
-    bool beginReplacedFilesAnew(); ///< False when there are none.
+    bool reloadReplacedFiles(); ///< False when there are none. What the user chose stays as far as it fits.
     void audioLoaded (std::shared_ptr<const PreviewAudio> audio, bool detectsTempo);
     void tempoDetected (const BPMResult& result);
     void fileAnalysed (size_t index, const std::optional<TempoFinding>& finding);

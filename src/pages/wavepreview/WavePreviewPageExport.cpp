@@ -28,7 +28,7 @@ bool WavePreviewPage::canExport() const
 
 void WavePreviewPage::startExport()
 {
-    if (! canExport() || beginReplacedFilesAnew())
+    if (! canExport() || reloadReplacedFiles())
         return;
 
     player_.stop();

@@ -57,7 +57,7 @@ void WavePreviewPage::beginWith (const std::vector<juce::File>& files, bool asBa
     goToStep (PreparationStep::length);
 }
 
-bool WavePreviewPage::beginReplacedFilesAnew()
+bool WavePreviewPage::reloadReplacedFiles()
 {
     juce::StringArray replaced;
 
@@ -65,7 +65,9 @@ bool WavePreviewPage::beginReplacedFilesAnew()
     {
         if (const auto present = FileVersion::of (state.file); present.exists() && present != state.version)
         {
-            state = { state.file };
+            state.version = present;
+            state.status = BatchState::Status::waiting;
+            state.finding.reset();
             replaced.add (state.file.getFileName());
         }
     }
@@ -74,7 +76,6 @@ bool WavePreviewPage::beginReplacedFilesAnew()
         return false;
 
     showFile (shownIndex_);
-    goToStep (PreparationStep::length);
 
     if (batchMode_)
         analyseBatch();

@@ -197,6 +197,12 @@ struct SlicePlanTests : juce::UnitTest
         plan.setBeatsPerBar (3);
         expect (plan.getGrid().bpmResult.bpm == 240.0f && plan.getGrid().downbeatTime == 0.5 && plan.getGrid().beatsPerBar == 4);
 
+        beginTest ("audio of another length in the file's place gets its own grid");
+        auto longer = makePlan().getGrid();
+        longer.audioLength *= 2.0;
+        plan.adopt ({ {}, longer });
+        expect (! plan.isLocked() && plan.selectsAll() && plan.getGrid().bpmResult.bpm == longer.bpmResult.bpm);
+
         beginTest ("a place-holder becomes a tempo when the user sets or chooses one");
         const std::function<void (SlicePlan&)> choices[] { [] (SlicePlan& p) { p.setTempo (120.0); },
                                                            [] (SlicePlan& p) { p.chooseTempo (120.0); },
@@ -491,6 +497,10 @@ struct SlicePlanTests : juce::UnitTest
             selectAndFit (plan, played.getBars (first, first + 4));
             expectOnBars (plan, first, 1);
         }
+
+        plan.adopt (layGridAt ((float) played.bpm + 0.33f, play (played))); // loaded again
+        selectAndFit (plan, played.getBars (30, 34));
+        expectOnBars (plan, 30, 1);
 
         plan.scaleTempo (0.5);
         expectOnBars (plan, 30, 2);

@@ -180,12 +180,14 @@ struct WavePreviewPageTests : juce::UnitTest
         expect (pumpMessagesUntil ([&] { return exported == bench.song; }));
         expectEquals ((int) bench.page->getActiveSlicePoints().size(), 43);
 
-        beginTest ("one that another program has changed since is loaded again, not cut where the old one was");
+        beginTest ("one that another program has changed since is loaded again, not cut where the old one was; the choices stay");
         exported = juce::File();
         writeWav (bench.song, signals::beats128(), 0, 8 * 44100, signals::sampleRate, 16, 1);
         bench.click ({ "PROCESS" });
         expect (bench.waitFor ("128.0 BPM, 1 loop") && exported == juce::File());
         expectEquals (bench.page->warnings.joinIntoString ("|"), juce::String ("Loaded Again: Another program has changed Song.wav."));
+        bench.click ({ "PROCESS" });
+        expect (pumpMessagesUntil ([&] { return exported == bench.song; }) && ! bench.page->isAutoSliceMode());
 
         beginTest ("the default tempo of a file too short to have one is not shown as detected");
         const auto kick = signals::kick();
