@@ -137,6 +137,12 @@ struct EditorShellTests : juce::UnitTest
         editor.shell.setHandles ({});
         const auto hot = editor.leave();
         expectEquals (hot.getMagnitude (0, hot.getNumSamples()), 1.0f);
+
+        beginTest ("an edit that is opened again sounds the same");
+        editor.add ("RoZeru+");
+        const auto noisy = editor.leave();
+        editor.open ("/tmp/kick.wav");
+        expectEquals (largestDifference (editor.leave(), noisy), 0.0f);
     }
 
     void testTails (const juce::File& presets)

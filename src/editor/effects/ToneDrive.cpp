@@ -125,14 +125,8 @@ RoZeruProcessor::RoZeruProcessor()
 
 void RoZeruProcessor::reset()
 {
-    random.setSeed (seed);
+    random.setSeed (0);
     envelope = 0.0f;
-}
-
-void RoZeruProcessor::copySettingsFrom (const EffectProcessor& other)
-{
-    TableEffect::copySettingsFrom (other);
-    seed = static_cast<const RoZeruProcessor&> (other).seed;
 }
 
 float RoZeruProcessor::generateNoise() noexcept

@@ -44,14 +44,13 @@ private:
 
 /** Adds noise that follows the envelope of the signal.
 
-    Each instance has its own noise and repeats it after reset(), so that the export is what the preview played.
+    The noise is always the same, so that the export is what the preview played, and an edit that is opened again too.
 */
 class RoZeruProcessor final : public TableEffect
 {
 public:
     RoZeruProcessor();
     void reset() override;
-    void copySettingsFrom (const EffectProcessor& other) override;
 
 private:
     enum Row { noiseVolume, cutoffFrequency, envelopeFollow, noiseType };
@@ -61,7 +60,6 @@ private:
     float extractEnvelope (float sample) noexcept;
 
     juce::Random random;
-    juce::int64 seed = random.getSeed();
     float envelope = 0.0f;
 };
 
