@@ -54,9 +54,10 @@ void WaveEditorView::ensureEditor()
     editor_->shell.onApplyEdits = [this] (const juce::AudioBuffer<float>& edited, const juce::String& samplePath, int sampleIndex)
     {
         // An edit of what another program has replaced since would hide the new sound. Its settings are stored, and fit that too.
-        const auto present = FileVersion::of (juce::File (samplePath));
-        const auto isReplaced = present.exists() && present != editor_->sampleVersion;
-        juce::NullCheckedInvocation::invoke (onEditorClosed, isReplaced ? juce::AudioBuffer<float>() : edited, samplePath, sampleIndex);
+        if (const auto present = FileVersion::of (samplePath); present.exists() && present != editor_->sampleVersion)
+            open (samplePath, sampleIndex, "This sample has changed and was loaded again, with your edits.");
+        else
+            juce::NullCheckedInvocation::invoke (onEditorClosed, edited, samplePath, sampleIndex);
     };
 
     addAndMakeVisible (editor_->shell);
@@ -74,20 +75,21 @@ void WaveEditorView::openFileWithSampleInfo (const juce::File& file, int sampleI
     open (file, sampleIndex);
 }
 
-void WaveEditorView::open (const juce::File& file, std::optional<int> sampleIndex)
+void WaveEditorView::open (const juce::File& file, std::optional<int> sampleIndex, const juce::String& reason)
 {
     logLine ("openFile called: " + file.getFullPathName());
     ensureEditor();
     editor_->shell.dropWaitingAction();
-    shouldPlayWhenLoaded_ = true;
+    shouldPlayWhenLoaded_ = reason.isEmpty();
     setLoading (true);
     showNotice ("Loading " + file.getFileName() + "...");
 
-    fileReader_.replace ([this, file, sampleIndex] (const Worker::Job& job)
+    fileReader_.replace ([this, file, sampleIndex, reason] (const Worker::Job& job)
                          {
-                             job.post ([this, file, sampleIndex, sample = kv4juce::EditorSample::read (file, job.stopCheck())]
+                             job.post ([this, file, sampleIndex, reason, sample = kv4juce::EditorSample::read (file, job.stopCheck())]
                                        {
                                            setLoading (false);
+                                           showNotice (reason);
 
                                            if (sample != nullptr)
                                                showSample (file, std::move (*sample), sampleIndex);

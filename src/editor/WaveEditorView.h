@@ -42,7 +42,7 @@ private:
     struct Editor;
 
     void ensureEditor();
-    void open (const juce::File& file, std::optional<int> sampleIndex);
+    void open (const juce::File& file, std::optional<int> sampleIndex, const juce::String& reason = {}); ///< Plays unless it gives a reason.
     void showSample (const juce::File& file, kv4juce::EditorSample sample, std::optional<int> sampleIndex);
     void refuse (const juce::File& file);
     void setLoading (bool isLoading);

@@ -149,10 +149,15 @@ struct WaveEditorViewTests : juce::UnitTest
         findButton (*page, "HOME").onClick();
         expectEquals (handedBack, sample.getFullPathName() + " 7 2");
 
-        beginTest ("nor is the old sound of a file that another program has replaced");
+        beginTest ("a file that another program has replaced is loaded again, with its edit, before it is handed back");
+        int numSamples = 0;
+        page->onEditorClosed = [&] (const auto& edited, const auto&, int) { numSamples = edited.getNumSamples(); };
+        shellOf (*page).setHandles ({ 0.0f, 1.0f, 0.5f, 1.0f });
         writeSine (sample, 44100.0, 0.5);
         findButton (*page, "HOME").onClick();
-        expect (handedBack.endsWith (" 7 0"));
+        expect (pumpMessagesUntil ([&] { return hasVisibleLabel (*page, "This sample has changed and was loaded again, with your edits."); }) && numSamples == 0);
+        findButton (*page, "HOME").onClick();
+        expect (pumpMessagesUntil ([&] { return numSamples == 11025; }));
 
         beginTest ("HOME only goes back while a file loads, and the page leaves the mixer when it goes");
         bool wentBack = false;
