@@ -235,8 +235,8 @@ void RootComponent::resized()
 
     auto pageArea = pagesContainer_.getLocalBounds();
 
-    // In narrow windows the title bar would lie over controls of the pages, with the button that quits among them.
-    if (pageArea.getWidth() < 1064)
+    // In narrow windows the title bar would lie over controls of the pages or touch them, with the button that quits among them.
+    if (pageArea.getWidth() < 1080)
         pageArea.removeFromTop (titleStrip);
 
     for (auto* page : getPages())

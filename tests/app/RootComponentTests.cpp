@@ -106,14 +106,14 @@ struct RootComponentTests : juce::UnitTest
             expect (content.find<DebugConsole>()->getBounds() == juce::Rectangle<int> (0, 570, 1100, 180));
         }
 
-        beginTest ("covers no list of a page with the title bar, also in half a screen");
+        beginTest ("keeps the title bar off the pages' lists and a little beside them, also in half a screen");
         {
             const Content content;
 
-            for (const auto width : { 1100, 1072, 1071, 960 })
+            for (const auto width : { 1100, 1088, 1080, 960 })
             {
                 content.root->setSize (width, 1040);
-                const auto titleBar = content.find<PinButton>()->getBounds().getUnion (content.find<ExitButton>()->getBounds());
+                const auto titleBar = content.find<PinButton>()->getBounds().getUnion (content.find<ExitButton>()->getBounds()).expanded (6, 0);
 
                 for (auto* list : findWidgets<juce::ComboBox> (content.pages()))
                     expect (! titleBar.intersects (content.root->getLocalArea (list, list->getLocalBounds())), list->getTooltip());
