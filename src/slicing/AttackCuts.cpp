@@ -8,10 +8,10 @@ namespace
 constexpr double reachSeconds = 0.02;
 constexpr double marginSeconds = 0.002;
 constexpr double shortestHitSeconds = 0.01;
-constexpr float attackRatio = 1.5f;
-constexpr float audibleLevel = 0.001f; // -60 dBFS
+constexpr float attackRatio = 1.5f; // to the sound before it
+constexpr float attackShare = 0.1f; // of the hit's peak: a separation lets hits swell faintly beforehand
 
-constexpr float quietShare = 0.03f;   // of the loudest sound
+constexpr float quietShare = 0.03f;   // of the audio's peak
 constexpr double ringSeconds = 0.5;   // before a cut, which may end a loud hit
 constexpr double attackSeconds = 0.1; // behind it, where one may begin
 
@@ -41,17 +41,14 @@ Peaks measurePeaks (const juce::AudioBuffer<float>& audio, juce::Range<int> fram
     return peaks;
 }
 
-/** The first frame within reach before the cut that stands out from the stretch before that. A separated hit has a faint
-    swell before it, which is none of its attack.
-*/
+/** The first frame within reach before the cut that stands out from the stretch before that. */
 std::optional<int> findAttack (const juce::AudioBuffer<float>& audio, int cut, int reach)
 {
     const auto tail = measurePeaks (audio, { cut - 2 * reach, cut - reach }), hit = measurePeaks (audio, { cut - reach, cut + reach });
-    const auto standsOut = [] (float peak, float before, float loudest) { return peak > std::max ({ attackRatio * before, quietShare * loudest, audibleLevel }); };
+    const Peaks least { std::max (attackRatio * tail.level, attackShare * hit.level), std::max (attackRatio * tail.slope, attackShare * hit.slope) };
 
     for (auto frame = cut - reach; frame < cut; ++frame)
-        if (const auto here = measurePeaks (audio, { frame, frame + 1 });
-            standsOut (here.level, tail.level, hit.level) || standsOut (here.slope, tail.slope, hit.slope))
+        if (const auto here = measurePeaks (audio, { frame, frame + 1 }); here.level > least.level || here.slope > least.slope)
             return frame;
 
     return {};

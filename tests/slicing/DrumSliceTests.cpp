@@ -272,7 +272,7 @@ struct DrumSliceTests : juce::UnitTest
         {
             const auto tone = (float) std::sin (juce::MathConstants<double>::twoPi * 60.0 * i / sampleRate);
             audio.setSample (0, i, (i < 26460 ? 0.2f : 0.9f) * tone);
-            const auto hat = i >= 13230 && i < 15000 ? 0.05f : i >= 39690 ? 0.5f : i >= 39030 ? 0.01f : 0.0f;
+            const auto hat = i >= 13230 && i < 15000 ? 0.05f : i >= 39690 ? 0.5f : i >= 39030 ? 0.03f : 0.0f;
             audio.setSample (1, i, i % 2 == 0 ? hat : -hat);
         }
 
