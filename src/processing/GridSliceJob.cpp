@@ -2,6 +2,7 @@
 #include "core/Text.h"
 #include "processing/ProcessingCoordinatorService.h"
 #include "processing/ResultPayload.h"
+#include "slicing/AttackCuts.h"
 #include "slicing/SegmentWriter.h"
 
 namespace kv5
@@ -30,8 +31,9 @@ juce::String seconds (double value)
 class ProcessingCoordinatorService::GridSlicer
 {
 public:
-    GridSlicer (ProcessingCoordinatorService& service, const LoadedAudio& audio, const juce::File& folder, float tempo)
+    GridSlicer (ProcessingCoordinatorService& service, const LoadedAudio& recording, const juce::File& folder, float tempo)
         : owner (service),
+          audio (recording),
           writer (audio, folder),
           durationSeconds (audio.buffer.getNumSamples() / audio.sampleRate),
           tempoEnding (tempo > 0.0f ? juce::String::formatted ("_%gbpm.wav", (double) tempo) : juce::String (".wav"))
@@ -77,7 +79,7 @@ public:
         return true;
     }
 
-    /** False when the service is stopping. A slice that has been written as a loop is left out. */
+    /** False when the service is stopping. Slices that have been written as loops are left out, and those in which the drums rest. */
     bool cutSlices (std::vector<double> points)
     {
         const auto numPoints = (int) points.size();
@@ -85,6 +87,7 @@ public:
         log ("🔄 [GridSlice] Phase 2: Slicing ", juce::String (numPoints) + " grid points...");
         std::sort (points.begin(), points.end());
         log ("🔄 [GridSlice] Slice points: ", juce::String (numPoints) + " points, duration: " + juce::String (durationSeconds, 2) + "s");
+        const auto loudest = audio.buffer.getMagnitude (0, audio.buffer.getNumSamples());
 
         for (int number = 1; number <= numPoints; ++number)
         {
@@ -105,7 +108,8 @@ public:
                 continue;
             }
 
-            numSlicesWritten += write (segment, juce::String::formatted ("slice_%03d", number)) ? 1 : 0;
+            if (! isRest (audio.buffer, audio.sampleRate, { start, end }, loudest))
+                numSlicesWritten += write (segment, juce::String::formatted ("slice_%03d", number)) ? 1 : 0;
 
             if ((number - 1) % 10 == 0 || number == numPoints)
                 owner.publishProgress (60 + number * 30 / numPoints, "Sliced " + juce::String (numSlicesWritten) + " samples...");
@@ -141,6 +145,7 @@ private:
     }
 
     ProcessingCoordinatorService& owner;
+    const LoadedAudio& audio;
     SegmentWriter writer;
     const double durationSeconds;
     const juce::String tempoEnding;

@@ -11,9 +11,9 @@ constexpr double shortestHitSeconds = 0.01;
 constexpr float attackRatio = 1.5f; // to the sound before it
 constexpr float attackShare = 0.1f; // of the hit's peak: a separation lets hits swell faintly beforehand
 
-constexpr float quietShare = 0.03f;   // of the audio's peak
-constexpr double ringSeconds = 0.5;   // before a cut, which may end a loud hit
-constexpr double attackSeconds = 0.1; // behind it, where one may begin
+constexpr float quietShare = 0.03f;
+constexpr double ringSeconds = 0.5;   // before a slice, which may end a loud hit
+constexpr double attackSeconds = 0.1; // behind a cut, where one may begin
 
 /** The slope shows a hat that is quieter than the kick it falls into. */
 struct Peaks
@@ -55,20 +55,25 @@ std::optional<int> findAttack (const juce::AudioBuffer<float>& audio, int cut, i
 }
 } // namespace
 
+bool isRest (const juce::AudioBuffer<float>& audio, double sampleRate, juce::Range<double> slice, float loudest)
+{
+    const auto isQuiet = [&] (double start, double end)
+    {
+        const auto frames = juce::Range<int> (0, audio.getNumSamples()).getIntersectionWith ({ juce::roundToInt (start * sampleRate), juce::roundToInt (end * sampleRate) });
+        return audio.getMagnitude (frames.getStart(), frames.getLength()) < quietShare * loudest;
+    };
+
+    return isQuiet (slice.getStart(), slice.getEnd()) && isQuiet (slice.getStart() - ringSeconds, slice.getStart());
+}
+
 juce::Array<double> dropCutsInQuietPassages (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts)
 {
-    const juce::Range<int> whole (0, audio.getNumSamples());
-    const auto quiet = quietShare * audio.getMagnitude (0, whole.getEnd());
+    const auto loudest = audio.getMagnitude (0, audio.getNumSamples());
     juce::Array<double> kept;
 
     for (const auto cut : cuts)
-    {
-        const auto around = whole.getIntersectionWith ({ juce::roundToInt ((cut - ringSeconds) * sampleRate),
-                                                         juce::roundToInt ((cut + attackSeconds) * sampleRate) });
-
-        if (audio.getMagnitude (around.getStart(), around.getLength()) >= quiet)
+        if (! isRest (audio, sampleRate, { cut, cut + attackSeconds }, loudest))
             kept.add (cut);
-    }
 
     return kept;
 }

@@ -5,9 +5,12 @@
 namespace kv5
 {
 
-/** Drops the cuts in passages that stay 30 dB below the loudest sound: where the drums rest, a separated stem still holds
-    a little of the other instruments. Brushes, shakers and quiet verses are louder than that.
+/** Whether the drums rest in a slice, and have died away before it: all stays 30 dB below the loudest sound, as what a
+    separated stem still holds of the other instruments does. Brushes, shakers and quiet verses are louder than that.
 */
+bool isRest (const juce::AudioBuffer<float>& audio, double sampleRate, juce::Range<double> sliceSeconds, float loudest);
+
+/** Drops the cuts where the drums rest. */
 juce::Array<double> dropCutsInQuietPassages (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts);
 
 /** Moves every cut that lies inside an attack back to just before it, so that the hit is whole and the slice before

@@ -1,6 +1,7 @@
 #include "editor/MainComponent.h"
 #include "pages/browser/tiles/SampleTile.h"
 #include "sequencer/StepSequencerComponent.h"
+#include "support/DrumStem.h"
 #include "support/WindowFixture.h"
 
 namespace kv5
@@ -98,7 +99,7 @@ struct WholeRoadTests : juce::UnitTest
 
     void testLoopByGrid()
     {
-        beginTest ("a drum stem is cut at every beat into a folder beside it, and the slices lie on the pads");
+        beginTest ("a drum stem is cut at every beat but where the drums rest, into a folder beside it, and the slices lie on the pads");
         WindowFixture f;
         const auto slice = f.folder.getChildFile ("drums_slices/slice_002_128bpm.wav");
         const auto edits = kv4juce::MainComponent::getEditSessionFile (slice.getFullPathName());
@@ -110,17 +111,22 @@ struct WholeRoadTests : juce::UnitTest
         };
 
         workOnSlice();
-        f.drop (InitialPage::DrumStem, { f.addSong ("drums.wav") });
+        const auto stem = f.folder.getChildFile ("drums.wav");
+        const auto drums = DrumStem { "xxxxxxxx---", 128.0 }.render();
+        writeWav (stem, drums, 0, drums.getNumSamples(), signals::sampleRate, 16, 1);
+        f.drop (InitialPage::DrumStem, { stem });
         expectAnalysis (f);
-        press (f, { "Continue", "Continue", "Continue", "MANUAL", "PROCESS" });
+        press (f, { "Continue", "Continue", "Continue", "MANUAL" });
+        expect (hasVisibleLabel (f.page<WavePreviewPage>(), "You get 33 slices and 2 loops. Silence is left out."));
+        press (f, { "PROCESS" });
         expect (f.waitForSlices() && f.root->boxes.isEmpty());
         expectEquals (f.pagesShown, juce::String ("0 1 2 3"));
 
         auto& browser = f.page<SampleBrowserPage>();
         expect (browser.getCurrentFolder() == f.folder.getChildFile ("drums_slices"));
         expectEquals (f.slices ("LOOP_*").size(), 2);
-        expectEquals (f.slices ("slice_*").size(), 43);
-        expect (hasVisibleLabel (browser, "Batch 1 of 3"));
+        expectEquals (f.slices ("slice_*").size(), 33);
+        expect (hasVisibleLabel (browser, "Batch 1 of 2"));
 
         const auto pads = f.midi.getOccupiedSlotsMeta();
         expect (! pads.empty() && pads.front().note == 48 && pads.front().file == browser.getVisibleSampleFiles()[0]);

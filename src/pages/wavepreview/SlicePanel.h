@@ -16,7 +16,8 @@ public:
     std::function<void (SlicePlan::Granularity)> onGranularity;
     std::function<void()> onToggleZoom;
 
-    void show (const SlicePlan& plan, bool isZoomed);
+    /** Without audio all slices count. */
+    void show (const SlicePlan& plan, const PreviewAudio* audio, bool isZoomed);
 
 private:
     void layOut (juce::Rectangle<int> area) override;

@@ -1,5 +1,7 @@
 #include "pages/wavepreview/SlicePlan.h"
 
+#include "slicing/AttackCuts.h"
+
 namespace kv5
 {
 
@@ -240,6 +242,13 @@ std::vector<SlicePlan::Span> SlicePlan::getSlices() const
             slices.emplace_back (points[i], i + 1 < points.size() ? points[i + 1] : lockedSelectionEnd_);
 
     return slices;
+}
+
+size_t SlicePlan::countWrittenSlices (const PreviewAudio& audio) const
+{
+    const auto slices = getSlices();
+    const auto loudest = audio.getLevel (getSelection()).getPeak();
+    return (size_t) std::count_if (slices.begin(), slices.end(), [&] (Span slice) { return ! isRest (audio.getBuffer(), audio.getSampleRate(), slice, loudest); });
 }
 
 void SlicePlan::erase (Span span)

@@ -82,6 +82,9 @@ public:
     std::vector<double> getActivePoints() const;
     std::vector<Span> getSlices() const;
 
+    /** In MANUAL mode a slice in which the drums rest becomes no file, but keeps its number. */
+    size_t countWrittenSlices (const PreviewAudio& audio) const;
+
     /** Removes the slices that the span touches. One loop always stays. */
     void erase (Span span);
 

@@ -183,7 +183,7 @@ void WavePreviewPage::refresh()
     statusLabel_.setText (describeStatus(), juce::dontSendNotification);
     lengthPanel_.show (state.plan);
     tempoPanel_.show (state, showsGrid_, zoomed_);
-    slicePanel_.show (state.plan, zoomed_);
+    slicePanel_.show (state.plan, audio_.get(), zoomed_);
 
     for (auto* panel : getPanels())
     {
