@@ -1,5 +1,5 @@
 #include "app/SeparationRunner.h"
-#include "audio/AudioFileIO.h"
+#include "audio/AudioFormats.h"
 #include "core/DataPaths.h"
 #include "core/ErrorText.h"
 
@@ -40,9 +40,9 @@ private:
 /** Whether it holds no more than what the model leaves of a song without drums. */
 bool isSilent (const juce::File& stem)
 {
-    constexpr auto faintestDrums = 0.01f;
-    const auto audio = readWholeFile (stem);
-    return audio && audio->buffer.getMagnitude (0, audio->buffer.getNumSamples()) < faintestDrums;
+    constexpr auto faintestDrums = 0.01;
+    const auto reader = openAudioFile (stem);
+    return reader != nullptr && reader->searchForLevel (0, reader->lengthInSamples, faintestDrums, 1.0, 1) < 0;
 }
 } // namespace
 
