@@ -32,7 +32,7 @@ void SModePage::runBpmDetectionOnDrumStem()
         return;
     }
 
-    const auto stemIndex = smode::findTempoStem (*model);
+    const auto stemIndex = smode::findDrumStem (*model);
     const auto* stem = model->getStem (stemIndex);
 
     if (stem == nullptr || stem->audio->getNumSamples() == 0)

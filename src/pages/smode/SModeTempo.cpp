@@ -7,8 +7,7 @@ namespace kv5::smode
 {
 namespace
 {
-    constexpr int usualDrumStem = 2, usualBassStem = 1, usualMelodyStem = 3;
-    constexpr float faintPeak = 0.05f; // of what a separation puts there for a song without drums
+    constexpr int usualDrumStem = 2;
 } // namespace
 
 void PageTempo::toggleLock() noexcept
@@ -19,18 +18,15 @@ void PageTempo::toggleLock() noexcept
         lockedBpm = bpm;
 }
 
-int findTempoStem (const SModeSegmentModel& model)
+int findDrumStem (const SModeSegmentModel& model)
 {
     const auto& stems = model.stems;
     const auto named = std::find_if (stems.begin(), stems.end(), [] (const StemData& stem) { return stem.name.containsIgnoreCase ("drum"); });
 
-    const auto drums = named != stems.end() ? (int) (named - stems.begin()) : model.getStem (usualDrumStem) != nullptr ? usualDrumStem : 0;
+    if (named != stems.end())
+        return (int) (named - stems.begin());
 
-    for (const auto index : { drums, usualBassStem, usualMelodyStem })
-        if (const auto* stem = model.getStem (index); stem != nullptr && stem->audio->getMagnitude (0, stem->audio->getNumSamples()) > faintPeak)
-            return index;
-
-    return drums;
+    return model.getStem (usualDrumStem) != nullptr ? usualDrumStem : 0;
 }
 
 SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate)

@@ -19,10 +19,8 @@ struct PageTempo
     void toggleLock() noexcept;
 };
 
-/** The stem to take the tempo from: the first one named for drums, else the one where a separation puts them. In a song
-    without drums hardly anything is left there, and bass or melody have to tell.
-*/
-int findTempoStem (const SModeSegmentModel& model);
+/** The stem to take the tempo from: the first one named for drums, else the one where a separation puts them. */
+int findDrumStem (const SModeSegmentModel& model);
 
 /** Where the beats of a song lie. */
 struct SongGrid

@@ -340,19 +340,11 @@ struct SModePageTests : juce::UnitTest
         f.click ("Undo");
         expectWithinAbsoluteError (f.model.bpm, 128.0, 1.0);
 
-        beginTest ("in a song without drums the bass tells the tempo, not what a separation left in their place");
-        f.setAudio (1, beats.getNumSamples(), [&] (int frame) { return beats.getSample (0, frame); });
-        f.setAudio (2, beats.getNumSamples(), [&] (int frame) { return frame % 20000 < 100 ? 0.02f : 0.0f; });
-        f.model.bpm = 0.0;
-        f.page->onStemsReady (f.service);
-        expect (pumpMessagesUntil ([&] { return f.model.bpm > 0.0; }, 120000));
-        expectWithinAbsoluteError (f.model.bpm, 128.0, 1.0);
-
         beginTest ("a tempo found after the user has left is not the next song's");
         detectInBeats();
         f.loadSong (100, 0.0);
         expect (pumpMessagesUntil ([&] { return f.model.bpm > 0.0; }, 120000));
-        expect (f.model.bpm == 120.0 && log.count ("[SModePage] BPM detected") == 4);
+        expect (f.model.bpm == 120.0 && log.count ("[SModePage] BPM detected") == 3);
 
         f.loadSong (0, 0.0);
         expectEquals (f.bpmField().getText(), juce::String ("N/A"));
