@@ -87,6 +87,7 @@ public:
         log ("🔄 [GridSlice] Phase 2: Slicing ", juce::String (numPoints) + " grid points...");
         std::sort (points.begin(), points.end());
         log ("🔄 [GridSlice] Slice points: ", juce::String (numPoints) + " points, duration: " + juce::String (durationSeconds, 2) + "s");
+        const auto findPeak = findPeaksIn (audio.buffer, audio.sampleRate);
         const auto loudest = audio.buffer.getMagnitude (0, audio.buffer.getNumSamples());
 
         for (int number = 1; number <= numPoints; ++number)
@@ -108,7 +109,7 @@ public:
                 continue;
             }
 
-            if (! isRest (audio.buffer, audio.sampleRate, { start, end }, loudest))
+            if (! isRest ({ start, end }, findPeak, loudest))
                 numSlicesWritten += write (segment, juce::String::formatted ("slice_%03d", number)) ? 1 : 0;
 
             if ((number - 1) % 10 == 0 || number == numPoints)

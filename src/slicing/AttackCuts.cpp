@@ -55,24 +55,30 @@ std::optional<int> findAttack (const juce::AudioBuffer<float>& audio, int cut, i
 }
 } // namespace
 
-bool isRest (const juce::AudioBuffer<float>& audio, double sampleRate, juce::Range<double> slice, float loudest)
+PeakFinder findPeaksIn (const juce::AudioBuffer<float>& audio, double sampleRate)
 {
-    const auto isQuiet = [&] (double start, double end)
+    return [&audio, sampleRate] (juce::Range<double> seconds)
     {
-        const auto frames = juce::Range<int> (0, audio.getNumSamples()).getIntersectionWith ({ juce::roundToInt (start * sampleRate), juce::roundToInt (end * sampleRate) });
-        return audio.getMagnitude (frames.getStart(), frames.getLength()) < quietShare * loudest;
+        const juce::Range<int> wanted (juce::roundToInt (seconds.getStart() * sampleRate), juce::roundToInt (seconds.getEnd() * sampleRate));
+        const auto frames = wanted.getIntersectionWith ({ 0, audio.getNumSamples() });
+        return audio.getMagnitude (frames.getStart(), frames.getLength());
     };
+}
 
-    return isQuiet (slice.getStart(), slice.getEnd()) && isQuiet (slice.getStart() - ringSeconds, slice.getStart());
+bool isRest (juce::Range<double> slice, const PeakFinder& findPeak, float loudest)
+{
+    const auto start = slice.getStart();
+    return std::max (findPeak (slice), findPeak ({ start - ringSeconds, start })) < quietShare * loudest;
 }
 
 juce::Array<double> dropCutsInQuietPassages (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts)
 {
+    const auto findPeak = findPeaksIn (audio, sampleRate);
     const auto loudest = audio.getMagnitude (0, audio.getNumSamples());
     juce::Array<double> kept;
 
     for (const auto cut : cuts)
-        if (! isRest (audio, sampleRate, { cut, cut + attackSeconds }, loudest))
+        if (! isRest ({ cut, cut + attackSeconds }, findPeak, loudest))
             kept.add (cut);
 
     return kept;

@@ -5,10 +5,16 @@
 namespace kv5
 {
 
+/** Tells the peak of a stretch of audio. What lies outside the audio is silent. */
+using PeakFinder = std::function<float (juce::Range<double> seconds)>;
+
+/** Reads every sample. The audio has to outlive it. */
+PeakFinder findPeaksIn (const juce::AudioBuffer<float>& audio, double sampleRate);
+
 /** Whether the drums rest in a slice, and have died away before it: all stays 30 dB below the loudest sound, as what a
     separated stem still holds of the other instruments does. Brushes, shakers and quiet verses are louder than that.
 */
-bool isRest (const juce::AudioBuffer<float>& audio, double sampleRate, juce::Range<double> sliceSeconds, float loudest);
+bool isRest (juce::Range<double> sliceSeconds, const PeakFinder& findPeak, float loudest);
 
 /** Drops the cuts where the drums rest. */
 juce::Array<double> dropCutsInQuietPassages (const juce::AudioBuffer<float>& audio, double sampleRate, const juce::Array<double>& cuts);

@@ -247,8 +247,9 @@ std::vector<SlicePlan::Span> SlicePlan::getSlices() const
 size_t SlicePlan::countWrittenSlices (const PreviewAudio& audio) const
 {
     const auto slices = getSlices();
-    const auto loudest = audio.getLevel (getSelection()).getPeak();
-    return (size_t) std::count_if (slices.begin(), slices.end(), [&] (Span slice) { return ! isRest (audio.getBuffer(), audio.getSampleRate(), slice, loudest); });
+    const auto findPeak = [&] (Span span) { return audio.getLevel (span).getPeak(); };
+    const auto loudest = findPeak (getSelection());
+    return (size_t) std::count_if (slices.begin(), slices.end(), [&] (Span slice) { return ! isRest (slice, findPeak, loudest); });
 }
 
 void SlicePlan::erase (Span span)
