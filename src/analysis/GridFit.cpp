@@ -20,6 +20,7 @@ constexpr double clearlyMore = 1.05;
 constexpr double shortestBarSeconds = barSecondsAtOneBpm / (2.0 * slowestDrumsBpm);
 constexpr double longestBarSeconds = 2.0 * shortestBarSeconds;
 constexpr double barStepSeconds = 0.02; // as fine as a repetition can be told
+constexpr double barsReach = 1.5 * barStepSeconds / shortestBarSeconds; // the steps beside a bar's repeat nearly as much
 
 // A file of this length was mostly cut to one, two or four bars.
 constexpr juce::Range<double> usualCutSeconds (shortestBarSeconds, 11.0);
@@ -35,7 +36,7 @@ std::optional<double> correctByBars (std::optional<double> heardBpm, const Attac
     if (seconds < 2.0 * longestBarSeconds)
         return heardBpm; // Only the shorter bars could be told.
 
-    auto bpm = heardBpm;
+    std::optional<double> bestBar;
     auto mostRepetition = singleHitRepetition;
 
     // The heard beats may make a waltz or an odd bar, or be the double of slow ones, and their tempo isn't fitted yet.
@@ -44,17 +45,16 @@ std::optional<double> correctByBars (std::optional<double> heardBpm, const Attac
             for (const auto shift : { -barStepSeconds, 0.0, barStepSeconds })
                 mostRepetition = std::max (mostRepetition, clearlyMore * attacks.getRepetition (beats * 60.0 / foldIntoDrumsOctave (*heardBpm) + shift));
 
-    // Repetitions are told in whole steps. A bar between two would give a tempo that is further off than the fit reaches.
-    for (auto bar = std::ceil (shortestBarSeconds / barStepSeconds) * barStepSeconds; bar < longestBarSeconds; bar += barStepSeconds)
+    for (auto bar = shortestBarSeconds; bar < longestBarSeconds; bar += barStepSeconds)
     {
         if (const auto repetition = attacks.getRepetition (bar); repetition > mostRepetition)
         {
             mostRepetition = repetition;
-            bpm = barSecondsAtOneBpm / bar;
+            bestBar = bar;
         }
     }
 
-    return bpm;
+    return bestBar ? attacks.fitTempo (barSecondsAtOneBpm / *bestBar, barsReach) : heardBpm;
 }
 
 std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const AttackMap& attacks, double seconds)

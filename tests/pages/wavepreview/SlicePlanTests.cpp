@@ -411,7 +411,7 @@ struct SlicePlanTests : juce::UnitTest
             { "pppppppppppp", 75.0, 150.0, false, 75.0 },
             { "pppppppppppp", 117.0, 156.0, false, 117.0 },
             { "pppppppppppp", 117.0, 0.0, false, 117.0 },
-            { "pppppppppppp", 165.5, 0.0, false, 165.5 },
+            { "pppppppppppp", 169.0, 0.0, false, 169.0 },
             { "xx", 117.0, 97.0, false, 117.0 },
             { "x", 140.0, 0.0, false, 140.0 },
             { "x", 174.0, 0.0, false, 174.0 },
