@@ -8,6 +8,7 @@ namespace kv5
 namespace
 {
 constexpr double shortestSpanSeconds = 0.05; // of a selection or a loop
+constexpr double handsReach = 0.02; // the share of a tempo by which taps are off
 constexpr double shortestLastSliceSeconds = 0.03; // what is left behind the last line belongs to the slice before
 
 /** Loops that follow each other may meet a few frames apart, the first two by what the selection lacks of its first bar. */
@@ -98,7 +99,14 @@ void SlicePlan::setTempo (double bpm)
         return;
 
     isSetByHand = true;
+    isTapped = false;
     takeChosenTempo (bpm);
+}
+
+void SlicePlan::tapTempo (double bpm)
+{
+    setTempo (bpm);
+    isTapped = ! locked;
 }
 
 void SlicePlan::chooseTempo (double bpm)
@@ -107,7 +115,7 @@ void SlicePlan::chooseTempo (double bpm)
         return;
 
     wholeFileBpm = bpm;
-    isSetByHand = followsPart = false;
+    isSetByHand = isTapped = followsPart = false;
     fitIsStale = true;
     takeChosenTempo (bpm);
 }
@@ -140,6 +148,7 @@ void SlicePlan::setDownbeat (double seconds)
 
     beatGrid_.downbeatTime = seconds;
     isSetByHand = keepsDownbeat = true;
+    isTapped = false;
     gridChanged();
 }
 
@@ -147,18 +156,27 @@ void SlicePlan::setLocked (bool shouldLock) noexcept
 {
     locked = shouldLock;
     keepsDownbeat = keepsDownbeat || locked;
+    isTapped = isTapped && ! locked;
 }
 
-void SlicePlan::setFit (std::optional<double> bpmOfPart)
+std::optional<double> SlicePlan::findFit() const
+{
+    return isTapped ? attacks->fitTempo (beatGrid_.bpmResult.bpm, handsReach) : findTempoOfPart (*attacks, wholeFileBpm, getSelection());
+}
+
+void SlicePlan::setFit (std::optional<double> bpm)
 {
     if (! needsFit())
         return;
 
+    if (isTapped)
+        return chooseTempo (*bpm);
+
     fitIsStale = false;
-    followsPart = bpmOfPart.has_value();
+    followsPart = bpm.has_value();
 
     if (followsPart)
-        takeTempo (*bpmOfPart);
+        takeTempo (*bpm);
 }
 
 void SlicePlan::setLoops (std::vector<LoopBoundary> loops)

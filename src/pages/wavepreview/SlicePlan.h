@@ -49,8 +49,9 @@ public:
     */
     void adopt (const TempoFinding& finding);
 
-    // A locked grid refuses these five.
+    // A locked grid refuses these six.
     void setTempo (double bpm);    ///< By hand: taken as it is.
+    void tapTempo (double bpm);    ///< By hand too, but no hand taps so exactly that the grid would stay with the hits: needs a fit.
     void chooseTempo (double bpm); ///< One that was fitted to the whole file.
     void scaleTempo (double factor);
     void setBeatsPerBar (int numBeats);
@@ -60,11 +61,11 @@ public:
     bool isLocked() const noexcept { return locked; }
 
     /** No one grid fits a drummer, so a selected part may need its own. True until setFit() has settled that;
-        never once the user has set tempo or downbeat, or locked them.
+        never once the user has set tempo or downbeat, or locked them. A tapped tempo is fitted to the whole file first.
     */
-    bool needsFit() const noexcept { return fitIsStale && attacks != nullptr && isFittedFreely() && ! selectsAll(); }
-    std::optional<double> findFit() const { return findTempoOfPart (*attacks, wholeFileBpm, getSelection()); } ///< For workers.
-    void setFit (std::optional<double> bpmOfPart);
+    bool needsFit() const noexcept { return attacks != nullptr && (isTapped || (fitIsStale && isFittedFreely() && ! selectsAll())); }
+    std::optional<double> findFit() const; ///< For workers.
+    void setFit (std::optional<double> bpm);
 
     /** True from a change of grid or selection until the loops have been found anew. */
     bool needsLoops() const noexcept { return loopsAreStale; }
@@ -118,6 +119,7 @@ private:
     bool locked = false, isSetByHand = false, keepsDownbeat = false, loopsAreStale = false;
     bool followsPart = false; ///< The grid is fitted to the selection's hits, not to the whole file's.
     bool fitIsStale = false;
+    bool isTapped = false; ///< And not fitted yet.
 };
 
 } // namespace kv5

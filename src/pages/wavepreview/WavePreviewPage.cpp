@@ -49,7 +49,7 @@ void WavePreviewPage::connectPanels()
     lengthPanel_.onSelectAll = [this] { shown().plan.selectAll(); selectionEdited(); };
 
     tempoPanel_.onTempo = [this] (double bpm) { shown().plan.setTempo (bpm); gridEdited(); };
-    tempoPanel_.onTappedTempo = [this] (double bpm) { tapTempo (bpm); };
+    tempoPanel_.onTappedTempo = [this] (double bpm) { shown().plan.tapTempo (bpm); gridEdited(); };
     tempoPanel_.onDetectedTempo = [this] (double bpm) { shown().plan.chooseTempo (bpm); gridEdited(); };
     tempoPanel_.onScaleTempo = [this] (double factor) { shown().plan.scaleTempo (factor); gridEdited(); };
     tempoPanel_.onMeasure = [this] (int beats) { shown().plan.setBeatsPerBar (beats); gridEdited(); };

@@ -129,7 +129,6 @@ private:
     size_t countWaitingFiles() const;
     void findLoops(); ///< After fitting the grid to the selection, where that is due.
     void fitSelection();
-    void tapTempo (double bpm);
     void cancelLoopSearch();
 
     //==============================================================================

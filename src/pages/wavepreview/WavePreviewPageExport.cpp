@@ -7,7 +7,7 @@ namespace kv5
 /** The search that follows an edit may not have ended, or never have run for a file that isn't shown. */
 static void updateLoops (SlicePlan& plan, const PreviewAudio& audio)
 {
-    if (plan.needsFit())
+    while (plan.needsFit())
         plan.setFit (plan.findFit());
 
     if (plan.needsLoops())

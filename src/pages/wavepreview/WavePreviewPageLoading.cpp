@@ -227,28 +227,6 @@ void WavePreviewPage::fitSelection()
                      });
 }
 
-/** No hand taps so exactly that the grid would stay with the hits of a song. */
-void WavePreviewPage::tapTempo (double bpm)
-{
-    constexpr double handsReach = 0.02; // as a share of the tempo
-
-    shown().plan.setTempo (bpm);
-    gridEdited();
-
-    if (! shown().finding)
-        return;
-
-    stopTimer (loopSearchTimer);
-    gridFitter_.add ([this, attacks = shown().finding->attacks, bpm] (const Worker::Job& job)
-                     {
-                         job.post ([this, fitted = attacks->fitTempo (bpm, handsReach)]
-                                   {
-                                       shown().plan.chooseTempo (fitted);
-                                       gridEdited();
-                                   });
-                     });
-}
-
 void WavePreviewPage::cancelLoopSearch()
 {
     stopTimer (loopSearchTimer);

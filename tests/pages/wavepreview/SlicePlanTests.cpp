@@ -392,6 +392,13 @@ struct SlicePlanTests : juce::UnitTest
             expectEquals (juce::String (finding.offers.at (1).detector), juce::String ("Onsets"));
             expectWithinAbsoluteError (finding.offers.at (1).bpm, bpm / 2.0, 0.002);
         }
+
+        beginTest ("a tapped tempo is fitted too, also one that was tapped before the detection");
+        SlicePlan plan;
+        plan.tapTempo (118.0);
+        plan.adopt (layGridAt (97.0f, play ({ times (12, "x") })));
+        plan.setFit (plan.findFit());
+        expectEquals (plan.getGrid().bpmResult.bpm, 117.0f);
     }
 
     void testOctaves()

@@ -242,11 +242,9 @@ struct WavePreviewPageTests : juce::UnitTest
         expect (bench.load());
 
         bench.the<TempoPanel>().onTappedTempo (128.9);
-        expect (bench.waitFor ("128.0 BPM, 2 loops"), "a tapped tempo is fitted to the hits");
-
         bench.click ({ "3 SLICE", "Continue", "Double" });
         expect (page.getStep() == PreparationStep::tempo);
-        expect (bench.waitFor ("256.0 BPM, 5 loops"));
+        expect (bench.waitFor ("256.0 BPM, 5 loops"), "a tapped tempo is fitted to the hits, whatever is pressed next");
 
         bench.click ({ "Best 128.0", "LOCK", "Half", "3" });
         bench.drag (5.0, 6.0);
