@@ -6,6 +6,10 @@
 #include "separation/OnnxSeparationProvider.h"
 #include "separation/StemCacheEntry.h"
 
+#if JUCE_LINUX
+#include <malloc.h>
+#endif
+
 namespace kv5
 {
 
@@ -161,6 +165,10 @@ FullSongService::Result FullSongService::separateAudioOnnx (const juce::File& so
                  + " file(s) but cannot satisfy drumsOnly=" + drumsOnly + utf8 (" — re-running and overwriting"));
 
     const auto result = separateStems (song, config, folderPrefix, lastPercent);
+
+#if JUCE_LINUX
+    malloc_trim (0); // the system's library would keep hundreds of megabytes of what the model has freed
+#endif
 
     if (result.error.isNotEmpty())
         return result;
