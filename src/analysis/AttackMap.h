@@ -15,6 +15,9 @@ public:
     /** A beat this near to the start of a recording, on either side, is where it was cut. */
     static constexpr double cutToleranceSeconds = 0.01;
 
+    /** The share of a tempo by which taps are off. */
+    static constexpr double handsReach = 0.02;
+
     AttackMap (const juce::AudioBuffer<float>& audio, double sampleRate);
 
     /** The attacks of some of its seconds. Times still count from the start of the recording. */

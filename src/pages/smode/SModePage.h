@@ -193,6 +193,7 @@ private:
     SModeSegmentModel* model = nullptr; ///< The service's, from the first stems on.
 
     smode::PageTempo tempo;
+    std::shared_ptr<const AttackMap> attacks; ///< Of the drums. None until the song's tempo was looked for.
 
     // Controls
     juce::Label titleLabel { {}, "S-MODE" };

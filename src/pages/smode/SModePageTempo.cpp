@@ -24,6 +24,7 @@ void SModePage::runBpmDetectionOnDrumStem()
         return;
 
     showBpm (0.0);
+    attacks = nullptr;
 
     if (model->bpm > 0.0)
     {
@@ -52,12 +53,9 @@ void SModePage::runBpmDetectionOnDrumStem()
                                if (! found)
                                    return;
 
+                               attacks = found->attacks;
                                const auto detected = smode::tempoOrDefault (found->bpm);
                                logDone ("BPM detected: " + juce::String (detected, 2));
-
-                               if (! tempo.isTransposing())
-                                   stemLanes.beginGridsAt (found->firstBarSeconds);
-
                                adoptSongTempo (detected);
                            });
 }
@@ -120,10 +118,14 @@ void SModePage::setModelTempo (double gridBpm)
     }
 }
 
+/** Whole bars of another tempo lead from the first bar line to none, so every tempo gets its own. */
 void SModePage::showGridTempo (double gridBpm)
 {
     for (auto& lane : stemLanes.getAll())
         lane->tempoBpm = gridBpm;
+
+    if (attacks != nullptr)
+        stemLanes.beginGridsAt (smode::findFirstBar (*attacks, gridBpm));
 
     stemLanes.repaint();
 }
@@ -160,6 +162,13 @@ void SModePage::tapTempo()
         const auto bpm = std::clamp (tapped, smode::slowestBpm, smode::fastestBpm);
         applyBpm (bpm);
         logLine ("Tap tempo: " + juce::String (bpm, 1) + " BPM (" + juce::String (tapTimes.size()) + " taps)");
+
+        if (attacks != nullptr && ! tempo.isTransposing())
+            stemAnalysis.fitTapped (attacks, bpm, [this, bpm] (const std::optional<double>& fitted)
+                                    {
+                                        if (fitted.value_or (0.0) > 0.0 && tempo.bpm == bpm)
+                                            applyBpmWithoutUndo (*fitted);
+                                    });
     }
 
     setLook (tapButton, "TAP", 0xff4a9d4a);

@@ -35,8 +35,16 @@ SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate)
     BeatAnalysisService analysis (ownBus);
     analysis.initialise();
 
-    const auto grid = fitGrid (analysis.detectBPM (drums, sampleRate), drums, sampleRate).grid;
-    return grid.bpmResult.isPlaceholder() ? SongGrid() : SongGrid { grid.bpmResult.bpm, grid.downbeatTime };
+    const auto finding = fitGrid (analysis.detectBPM (drums, sampleRate), drums, sampleRate);
+    const auto& found = finding.grid.bpmResult;
+    return { found.isPlaceholder() ? 0.0 : found.bpm, finding.attacks };
+}
+
+double findFirstBar (const AttackMap& attacks, double bpm)
+{
+    BeatGridInfo grid;
+    grid.bpmResult.bpm = (float) bpm;
+    return wrapIntoFirstBar (grid, attacks.findDownbeat (bpm).value_or (0.0));
 }
 
 int semitonesForSpeed (double ratio) noexcept

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "analysis/AttackMap.h"
 #include "model/SModeSegmentModel.h"
 
 namespace kv5::smode
@@ -22,15 +23,18 @@ struct PageTempo
 /** The stem to take the tempo from: the first one named for drums, else the one where a separation puts them. */
 int findDrumStem (const SModeSegmentModel& model);
 
-/** Where the beats of a song lie. */
+/** What the drums tell of a song's beats. */
 struct SongGrid
 {
-    double bpm = 0.0;             ///< 0 when there is none.
-    double firstBarSeconds = 0.0; ///< May lie a little below 0 where the song was cut on a bar line.
+    double bpm = 0.0; ///< 0 when there is none.
+    std::shared_ptr<const AttackMap> attacks;
 };
 
-/** What the drums tell. Loads the beat model and takes seconds: for workers. */
+/** Loads the beat model and takes seconds: for workers. */
 SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate);
+
+/** The second of the first bar line at a tempo. It may lie a little below 0 where the song was cut on one. */
+double findFirstBar (const AttackMap& attacks, double bpm);
 
 /** The nearest interval to playing that many times as fast. */
 int semitonesForSpeed (double ratio) noexcept;

@@ -60,6 +60,11 @@ void StemAnalysis::findGrid (const SModeSegmentModel& model, int stemIndex, Answ
                        { return detectGrid (*audio, sampleRate); }, std::move (answer));
 }
 
+void StemAnalysis::fitTapped (std::shared_ptr<const AttackMap> attacks, double bpm, Answer<double> answer)
+{
+    analyse<double> (tempoWorker, [attacks, bpm] (const Worker::Job&) { return attacks->fitTempo (bpm, AttackMap::handsReach); }, std::move (answer));
+}
+
 void StemAnalysis::forgetStems()
 {
     ++sessionGeneration;

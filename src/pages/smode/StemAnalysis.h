@@ -32,6 +32,9 @@ public:
     /** From the drums in this stem. This answer doesn't come once the stems have gone. */
     void findGrid (const SModeSegmentModel&, int stemIndex, Answer<SongGrid>);
 
+    /** The tempo near a tapped one that the drums keep. */
+    void fitTapped (std::shared_ptr<const AttackMap>, double bpm, Answer<double>);
+
     void forgetStems();
 
 private:

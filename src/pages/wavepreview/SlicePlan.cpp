@@ -8,7 +8,6 @@ namespace kv5
 namespace
 {
 constexpr double shortestSpanSeconds = 0.05; // of a selection or a loop
-constexpr double handsReach = 0.02; // the share of a tempo by which taps are off
 constexpr double shortestLastSliceSeconds = 0.03; // what is left behind the last line belongs to the slice before
 
 /** Loops that follow each other may meet a few frames apart, the first two by what the selection lacks of its first bar. */
@@ -161,7 +160,7 @@ void SlicePlan::setLocked (bool shouldLock) noexcept
 
 std::optional<double> SlicePlan::findFit() const
 {
-    return isTapped ? attacks->fitTempo (beatGrid_.bpmResult.bpm, handsReach) : findTempoOfPart (*attacks, wholeFileBpm, getSelection());
+    return isTapped ? attacks->fitTempo (beatGrid_.bpmResult.bpm, AttackMap::handsReach) : findTempoOfPart (*attacks, wholeFileBpm, getSelection());
 }
 
 void SlicePlan::setFit (std::optional<double> bpm)

@@ -328,6 +328,18 @@ struct SModePageTests : juce::UnitTest
         f.page->gridQuickAssignStem (2, 1.0);
         expectEquals ((int) cuts.size(), 44);
 
+        beginTest ("a tempo that is set instead begins its bars on the first hit too, and a tapped one keeps time with the drums");
+        f.page->applyBpm (256.0);
+        expectWithinAbsoluteError (f.stemLane (2).gridOffsetSeconds, 0.1, 0.003);
+
+        for (int i = 0; i < 8; ++i, f.clockMs += 472.0)
+            f.click ("TAP");
+
+        expect (pumpMessagesUntil ([&] { return f.model.bpm == 128.0; }, 10000));
+        expectWithinAbsoluteError (f.stemLane (2).gridOffsetSeconds, 1.0375, 0.003);
+        f.click ("Undo");
+        expect (f.model.bpm < 128.0, "a fit is no undo point");
+
         beginTest ("a tempo that was typed meanwhile comes back by undo, and a grid that was moved stays");
         detectInBeats();
         f.stemLane (0).gridOffsetSeconds = 0.3;
