@@ -61,16 +61,16 @@ namespace
             }
         }
     }
-
-    void keepFromClipping (juce::AudioBuffer<float>& mix)
-    {
-        if (const auto peak = mix.getMagnitude (0, mix.getNumSamples()); peak > 1.0f)
-        {
-            logLine ("Normalizing (max level: " + juce::String (peak, 2) + ")");
-            mix.applyGain (peakOfLoudMix / peak);
-        }
-    }
 } // namespace
+
+void keepFromClipping (juce::AudioBuffer<float>& mix)
+{
+    if (const auto peak = mix.getMagnitude (0, mix.getNumSamples()); peak > 1.0f)
+    {
+        logLine ("Normalizing (max level: " + juce::String (peak, 2) + ")");
+        mix.applyGain (peakOfLoudMix / peak);
+    }
+}
 
 juce::AudioBuffer<float> renderPattern (const SequencerGrid& grid, const std::function<void (float)>& progress)
 {

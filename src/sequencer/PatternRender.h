@@ -18,4 +18,7 @@ inline constexpr int patternTailFrames = 22050; ///< Behind the bars, for the la
 */
 juce::AudioBuffer<float> renderPattern (const SequencerGrid& grid, const std::function<void (float)>& progress);
 
+/** Turns a mix down whose peaks a file would cut off. */
+void keepFromClipping (juce::AudioBuffer<float>& mix);
+
 } // namespace kv5

@@ -5,6 +5,7 @@
 #include "core/SafeFiles.h"
 #include "core/Text.h"
 #include "sequencer/OncePerSecond.h"
+#include "sequencer/PatternRender.h"
 
 namespace kv5
 {
@@ -125,6 +126,7 @@ juce::File WaveDragArea::renderAndPrepareWavFile (const decltype (onRenderPatter
 
     logLine ("Render complete: " + juce::String (audio->getNumSamples()) + " samples, " + juce::String (audio->getNumChannels()) + " channels, "
              + juce::String (sampleRate) + " Hz");
+    keepFromClipping (*audio);
     progress_ = renderShareOfProgress;
 
     const auto file = nextFreeFile (juce::File::getSpecialLocation (juce::File::tempDirectory),

@@ -10,11 +10,13 @@ namespace
 using namespace kv5;
 using Audio = std::unique_ptr<juce::AudioBuffer<float>>;
 
-Audio renderSilence (double& sampleRate, const std::function<void (float)>&)
+Audio renderLoudMix (double& sampleRate, const std::function<void (float)>&)
 {
     sampleRate = 48000.0;
     auto audio = std::make_unique<juce::AudioBuffer<float>> (2, 44100);
     audio->clear();
+    audio->setSample (0, 0, 2.0f);
+    audio->setSample (1, 0, 1.0f);
     return audio;
 }
 
@@ -50,11 +52,11 @@ struct DragOutAreaTests : juce::UnitTest
             }
         }
 
-        beginTest ("a click renders a file, which can be saved and lasts until the content changes");
+        beginTest ("a click renders a file that doesn't clip, which can be saved and lasts until the content changes");
         {
             WaveDragArea area;
             juce::StringArray calls;
-            area.onRenderPattern = renderSilence;
+            area.onRenderPattern = renderLoudMix;
             area.onBeforeRender = [&] { calls.add ("before"); };
 
             clickAndWait (area);
@@ -74,6 +76,11 @@ struct DragOutAreaTests : juce::UnitTest
             expect (reader != nullptr && reader->sampleRate == 48000.0 && reader->numChannels == 2 && reader->bitsPerSample == 16
                     && reader->lengthInSamples == 44100);
 
+            juce::AudioBuffer<float> start (2, 1);
+            expect (reader->read (&start, 0, 1, 0, true, true));
+            expectWithinAbsoluteError (start.getSample (0, 0), 0.95f, 0.001f);
+            expectWithinAbsoluteError (start.getSample (1, 0), 0.475f, 0.001f);
+
             area.invalidate();
             expect (area.getState() == WaveDragArea::State::Idle && ! area.isReadyToDrag());
         }
@@ -91,7 +98,7 @@ struct DragOutAreaTests : juce::UnitTest
         beginTest ("an area may go while it renders");
         {
             auto area = std::make_unique<WaveDragArea>();
-            area->onRenderPattern = renderSilence;
+            area->onRenderPattern = renderLoudMix;
             area->startPreparing();
             area.reset();
             expect (deliverPostedMessages());
