@@ -70,6 +70,10 @@ void SModeTransport::render (const SModeSegmentModel& model, const juce::AudioSo
     for (int i = 0; i < numStems; ++i)
         longestStem = std::max (longestStem, audibleFrames (model, i));
 
+    if (longestStem == 0) // the song goes on in silence until a stem is heard again
+        for (const auto& stem : model.stems)
+            longestStem = std::max (longestStem, stem.audio->getNumSamples());
+
     const auto wrap = [&] (double frame) { return ! loops ? frame : longestStem > 0 ? std::fmod (frame, longestStem) : 0.0; };
     auto next = wrap (position);
 

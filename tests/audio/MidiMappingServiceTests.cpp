@@ -291,10 +291,15 @@ struct MidiMappingServiceTests : juce::UnitTest
 
         model.setMute (0, true);
         model.setMute (1, true);
-        s.play (10);
-        expectEquals (s.service.getSModeTransportPositionSeconds(), 0.0);
-        expect (s.service.isSModeTransportRunning());
-        expect (s.notices.isEmpty());
+
+        for (const auto loops : { true, false })
+        {
+            s.service.smodeLoopEnabled = loops;
+            s.play (10);
+        }
+
+        expectWithinAbsoluteError (s.service.getSModeTransportPositionSeconds() * deviceRate, 50.0, 1.0e-6);
+        expect (s.service.isSModeTransportRunning() && s.notices.isEmpty(), "it goes on while all stems are muted");
 
         StemModel slow ({ { 0.0f, 1 } });
         slow.stems[0].audio = sample ({ 0.0f, 1.0f, 2.0f });
