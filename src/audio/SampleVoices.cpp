@@ -182,7 +182,7 @@ bool SampleVoices::Voice::render (const juce::AudioSourceChannelInfo& info, int 
         const auto frame = (int) framePosition;
         const auto next = std::min (frame + 1, numFrames - 1);
         const auto fraction = (float) (framePosition - frame);
-        const auto gain = sound.gain * (sound.looping ? 1.0f : microFadeGain (framePosition, numFrames, edgeFrames))
+        const auto gain = sound.gain * (sound.looping && ! sound.isSegment ? 1.0f : microFadeGain (framePosition, numFrames, edgeFrames))
                         * (fadesOut ? 1.0f - (float) numFramesFadedOut / (float) fadeFrames : 1.0f);
 
         leftOutput[i] += gain * (left[frame] + fraction * (left[next] - left[frame]));

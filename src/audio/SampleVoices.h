@@ -30,7 +30,9 @@ public:
         /** The part to play, all by default. What lies outside the buffer is left out. */
         juce::Range<juce::int64> frames { 0, std::numeric_limits<int>::max() };
 
-        bool isSegment = false; ///< Of the stem sampler, which has one gate for loops and one-shots.
+        /** Of the stem sampler, which has one gate for loops and one-shots. It is cut out of a song, so each round is faded. */
+        bool isSegment = false;
+
         int firstFrame = 0;     ///< Of the first round, in the played part.
 
         juce::Range<int> getPlayedFrames() const noexcept;

@@ -1,5 +1,6 @@
 #include "pages/smode/SegmentPlayer.h"
 
+#include "audio/MicroFade.h"
 #include "audio/MidiMappingService.h"
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
@@ -51,6 +52,9 @@ bool SegmentPlayer::playSegment (const SModeSegmentModel& model, int stemIndex, 
 
     if (audio == nullptr || sampler == nullptr)
         return false;
+
+    if (loops) // the sampler fades only what it plays once
+        fadeEnds (*audio, { 0, audio->getNumSamples() }, microFadeFrames (sampleRate));
 
     sampler->playBufferDirect (audio, sampleRate, 1.0f, loops);
 

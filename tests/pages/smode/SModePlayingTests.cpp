@@ -66,9 +66,9 @@ struct SModePlayingTests : juce::UnitTest
 
         beginTest ("under Loop a segment that was cut later repeats too, until the switch is off");
         f.click ("↻ Loop");
-        f.model.assignMidiNote (2, f.model.addSegment (2, 0, 100), 50);
+        f.model.assignMidiNote (2, f.model.addSegment (2, 0, 256), 50);
         f.midi.handleNoteOn (1, 50, 1.0f);
-        expectEquals (f.listen(), levels[2]);
+        expect (f.listen (256) < 0.1f * levels[2] && f.listen (128) == levels[2], "each round fades");
         f.click ("↻ Loop");
         expectEquals (f.listen(), 0.0f);
 
@@ -97,7 +97,7 @@ struct SModePlayingTests : juce::UnitTest
 
         beginTest ("what loops goes on until it is stopped, and its sweep with it");
         f.stemLane (3).onSegmentLoopToggled (3, 1);
-        expectEquals (f.listen (f.beat + 500), levels[3]);
+        expect (f.listen (f.beat) < 0.1f * levels[3] && f.listen (500) == levels[3], "each round fades");
         f.stemLane (3).onSegmentLoopToggled (3, 1);
         expectEquals (f.listen(), 0.0f);
 
