@@ -3,14 +3,14 @@
 namespace kv5
 {
 
-static juce::String describeOutcome (const SlicePlan& plan, const PreviewAudio* audio)
+static juce::String describeOutcome (const SlicePlan& plan, const PreviewAudio* audio, double speed)
 {
     const auto numLoops = plan.getGrid().loops.size();
 
     if (plan.isAutoMode())
         return "You get every single hit" + (numLoops > 0 ? " and " + countOf (numLoops, "loop") : juce::String()) + ".";
 
-    const auto numSlices = plan.getSlices().size(), numWritten = audio != nullptr ? plan.countWrittenSlices (*audio) : numSlices;
+    const auto numSlices = plan.getSlices().size(), numWritten = audio != nullptr ? plan.countWrittenSlices (*audio, speed) : numSlices;
     return "You get " + countOf (numWritten, "slice") + " and " + countOf (numLoops, "loop") + (numWritten < numSlices ? ". Silence is left out." : ".");
 }
 
@@ -31,7 +31,7 @@ SlicePanel::SlicePanel()
     outcome.setColour (juce::Label::textColourId, WavePreviewLook::text);
 }
 
-void SlicePanel::show (const SlicePlan& plan, const PreviewAudio* audio, bool isZoomed)
+void SlicePanel::show (const SlicePlan& plan, const PreviewAudio* audio, double speed, bool isZoomed)
 {
     const auto isAuto = plan.isAutoMode();
     modeButtons[0]->setToggleState (isAuto, juce::dontSendNotification);
@@ -44,7 +44,7 @@ void SlicePanel::show (const SlicePlan& plan, const PreviewAudio* audio, bool is
     }
 
     zoomButton.setToggleState (isZoomed, juce::dontSendNotification);
-    outcome.setText (describeOutcome (plan, audio), juce::dontSendNotification);
+    outcome.setText (describeOutcome (plan, audio, speed), juce::dontSendNotification);
     hint.setText (isAuto ? "Click a loop to hear it, drag its edges to move them, right-drag to erase it."
                          : "Click a slice to hear it, right-drag to join it to the one before.",
                   juce::dontSendNotification);

@@ -17,7 +17,7 @@ public:
     std::function<void()> onToggleZoom;
 
     /** Without audio all slices count. */
-    void show (const SlicePlan& plan, const PreviewAudio* audio, bool isZoomed);
+    void show (const SlicePlan& plan, const PreviewAudio* audio, double speed, bool isZoomed);
 
 private:
     void layOut (juce::Rectangle<int> area) override;

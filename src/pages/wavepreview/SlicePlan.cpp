@@ -261,12 +261,14 @@ std::vector<SlicePlan::Span> SlicePlan::getSlices() const
     return slices;
 }
 
-size_t SlicePlan::countWrittenSlices (const PreviewAudio& audio) const
+size_t SlicePlan::countWrittenSlices (const PreviewAudio& audio, double speed) const
 {
     const auto slices = getSlices();
-    const auto findPeak = [&] (Span span) { return audio.getLevel (span).getPeak(); };
-    const auto loudest = findPeak (getSelection());
-    return (size_t) std::count_if (slices.begin(), slices.end(), [&] (Span slice) { return ! isRest (slice, findPeak, loudest); });
+    const auto findPeak = [&] (Span played) { return audio.getLevel ({ played.getStart() * speed, played.getEnd() * speed }).getPeak(); };
+    const auto loudest = audio.getLevel (getSelection()).getPeak();
+    return (size_t) std::count_if (slices.begin(),
+                                   slices.end(),
+                                   [&] (Span slice) { return ! isRest ({ slice.getStart() / speed, slice.getEnd() / speed }, findPeak, loudest); });
 }
 
 void SlicePlan::erase (Span span)

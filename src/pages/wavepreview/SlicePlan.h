@@ -84,7 +84,7 @@ public:
     std::vector<Span> getSlices() const;
 
     /** In MANUAL mode a slice in which the drums rest becomes no file, but keeps its number. */
-    size_t countWrittenSlices (const PreviewAudio& audio) const;
+    size_t countWrittenSlices (const PreviewAudio& audio, double speed) const;
 
     /** Removes the slices that the span touches. One loop always stays. */
     void erase (Span span);

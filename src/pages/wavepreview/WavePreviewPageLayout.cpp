@@ -80,6 +80,7 @@ void WavePreviewPage::addTransport()
         {
             shown().sound.*setting = slider.getValue();
             applySound();
+            refresh();
         };
 
         addAndMakeVisible (label);
@@ -183,7 +184,7 @@ void WavePreviewPage::refresh()
     statusLabel_.setText (describeStatus(), juce::dontSendNotification);
     lengthPanel_.show (state.plan);
     tempoPanel_.show (state, showsGrid_, zoomed_);
-    slicePanel_.show (state.plan, audio_.get(), zoomed_);
+    slicePanel_.show (state.plan, audio_.get(), state.sound.speed, zoomed_);
 
     for (auto* panel : getPanels())
     {

@@ -143,6 +143,19 @@ struct SlicePlanTests : juce::UnitTest
             expectEquals (describe (plan.getSlices()), juce::String (row.slices));
         }
 
+        beginTest ("slices in which the drums rest are counted as they will sound");
+        juce::AudioBuffer<float> kicks (1, juce::roundToInt (10.0 * signals::sampleRate));
+        kicks.clear();
+
+        for (const auto seconds : { 0.3, 2.3, 4.3, 6.3, 8.3 })
+            kicks.setSample (0, juce::roundToInt (seconds * signals::sampleRate), 1.0f);
+
+        const PreviewAudio audio ({ std::move (kicks), signals::sampleRate });
+        auto sparse = makePlan();
+        sparse.setAutoMode (false);
+        expectEquals ((int) sparse.countWrittenSlices (audio, 1.0), 10);
+        expectEquals ((int) sparse.countWrittenSlices (audio, 2.0), 15, "a kick is nearer to the slices behind it");
+
         beginTest ("an erased slice joins the one before");
         auto plan = makePlan();
         plan.setAutoMode (false);
