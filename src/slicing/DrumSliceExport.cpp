@@ -91,7 +91,9 @@ int findMainContent (const juce::AudioBuffer<float>& audio, SampleRange slice, f
 
     const auto mainStart = findLoudWindow (blipEnd);
     const auto gap = mainStart - blipEnd;
-    if (mainStart == numWindows || gap < shortestGapWindows)
+
+    // What is as short as a blip is the swell of the next hit, and the blip was a soft hit.
+    if (numWindows - mainStart <= longestBlipWindows || gap < shortestGapWindows)
         return 0;
 
     logDetail (juce::String::formatted ("Detected blip pattern: blip=%d windows, gap=%d windows, main starts at window %d",

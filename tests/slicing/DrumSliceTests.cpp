@@ -403,6 +403,7 @@ struct DrumSliceTests : juce::UnitTest
                                { "silence", 2, { { 1000, 88200 } }, {}, "87264" },
                                { "silence within the margin", 1, { { 64, 88200 } }, {}, "88200" },
                                { "blip", 1, { { 0, 256 }, { 1024, 88200 } }, {}, "87240" },
+                               { "soft hit before the swell of the next", 1, { { 0, 256 }, { 87500, 88200 } }, {}, "88200" },
                                { "burst too long for a blip", 1, { { 0, 1280 }, { 4096, 88200 } }, {}, "88200" },
                                { "gap too short for a blip", 1, { { 0, 256 }, { 768, 88200 } }, {}, "88200" },
                                { "nothing but silence", 1, {}, {}, "64" } };
