@@ -148,6 +148,9 @@ std::optional<int> StemCacheEntry::save (const juce::File& stemFolder) const
 {
     const std::lock_guard lock (cacheMutex);
 
+    if (belongsToAnotherSong())
+        return 0; // its stems may be in use, in the same batch for one
+
     if (! folder.createDirectory())
         return {};
 

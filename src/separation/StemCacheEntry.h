@@ -8,7 +8,7 @@ namespace kv5
 /** The folder in the user data folder that keeps the stems of one song.
 
     The folder is named after the song's name, size and date and the model. Two songs may agree in all of these, so a
-    hash of the song's content lies beside the stems. Nothing removes old folders.
+    hash of the song's content lies beside the stems, and the folder stays the first song's. Nothing removes old folders.
     The drum stem is stored last, so an entry with a drum stem is complete, whatever interrupted a save and however
     many separations save the same song at once.
 */

@@ -284,7 +284,7 @@ struct StemCacheEntryTests : juce::UnitTest
             expect (entry.find().canServe (false));
         }
 
-        beginTest ("songs of equal name, size and date don't get each other's stems");
+        beginTest ("songs of equal name, size and date don't get each other's stems, and take none from each other");
         {
             const auto namesake = folder.getChildFile ("other/song.wav");
             namesake.create();
@@ -294,7 +294,7 @@ struct StemCacheEntryTests : juce::UnitTest
             const StemCacheEntry other (namesake, "htdemucs.onnx");
             expect (other.getFolder() == entry.getFolder() && ! other.find().canServe (true));
             other.save (stems);
-            expect (other.find().canServe (false) && ! entry.find().canServe (true));
+            expect (entry.find().canServe (false) && ! other.find().canServe (true));
             entry.getFolder().deleteRecursively();
         }
     }
