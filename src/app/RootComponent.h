@@ -196,7 +196,7 @@ private:
     /** Listens for the end of one workflow, and for no earlier one any more. */
     void awaitStems (const juce::String& lineWhenReady);
     void showStems (SModeService& session);
-    void showFinishedStems (const juce::File& song); ///< Also when their session has been ended meanwhile.
+    void showFinishedStems (const juce::File& song); ///< Also when another song has taken their session.
     void showSModeFailure (const juce::String& reason);
 
     /** Inside a host the content can be built anew while a session goes on. False when none does. */
@@ -269,6 +269,7 @@ private:
 
     BackgroundResults results_ { [this] { return userHasNothingToLose(); } };
     bool isChoosingSongs_ = false;
+    bool areStemsWaiting_ = false; // among the results
     std::optional<int> clicksBeforePreview_; // until HOME led there from work that goes on; empty after another way there
 
     bool separationDone_ = false;          // for what the start page took last, so that slices of it count as drums too

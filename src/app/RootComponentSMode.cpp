@@ -85,16 +85,21 @@ void RootComponent::awaitStems (const juce::String& lineWhenReady)
                                      juce::Logger::writeToLog (lineWhenReady);
 
                                  if (const auto* service = findService())
+                                 {
+                                     areStemsWaiting_ = true;
                                      results_.add ({ [this, song = service->sourceFile] { showFinishedStems (song); } });
+                                 }
                              });
 }
 
 void RootComponent::showFinishedStems (const juce::File& song)
 {
-    if (auto* session = findSession())
+    areStemsWaiting_ = false;
+
+    if (auto* session = findSession(); session != nullptr && session->sourceFile == song)
         showStems (*session);
     else
-        startSMode (song); // the way home has ended the session, but its stems are still in the cache
+        startSMode (song); // another one has taken the session, but the stems are still in the cache
 }
 
 void RootComponent::showStems (SModeService& session)
@@ -127,10 +132,10 @@ bool RootComponent::showRunningSMode()
 
 void RootComponent::reconnectSMode()
 {
-    // The user may have begun something else by now, and a way home ends the session.
+    // The user may have begun something else by now, and a way home ends the session. A new one has a result of its own.
     results_.add ({ [this]
                     {
-                        if (auto* session = findSession())
+                        if (auto* session = findSession(); session != nullptr && ! areStemsWaiting_)
                         {
                             logRoot ("Reconnecting S-Mode UI to existing session (" + juce::String (session->model.stems.size()) + " stems)");
                             showStems (*session);
@@ -171,7 +176,7 @@ bool RootComponent::restoreSMode (const juce::File& song, const std::vector<juce
 //==============================================================================
 void RootComponent::endSModeSession()
 {
-    if (AppAccess::registry() == nullptr)
+    if (AppAccess::registry() == nullptr || areStemsWaiting_) // for this way home, which shows them
         return;
 
     // The history is still empty when the content was built anew over a running session.

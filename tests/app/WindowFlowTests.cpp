@@ -317,12 +317,14 @@ struct WindowFlowTests : juce::UnitTest
 
     void testStemsBeforeSlices()
     {
-        beginTest ("stems that a way home opens anew are shown before what ended after them");
+        beginTest ("stems are shown before what ended after them, even when their song is gone");
         WindowFixture f;
         installStandInModel();
-        f.drop (InitialPage::SMode, { f.addSong ("song.wav", 1.0) });
+        const auto song = f.addSong ("song.wav", 1.0);
+        f.drop (InitialPage::SMode, { song });
         workInBrowser (f);
         expect (f.waitUntil ([&] { return f.smode.stemsReady.load(); }) && deliverPostedMessages());
+        song.deleteFile();
         f.bus.publish ("processing.result", makePayload ({ { "outputDir", f.folder.get().getFullPathName() } }));
 
         for (const int page : { RootComponent::sModePage, RootComponent::browserPage })
