@@ -88,7 +88,10 @@ void WaveEditorView::open (const juce::File& file, std::optional<int> sampleInde
                          {
                              job.post ([this, file, sampleIndex, reason, sample = kv4juce::EditorSample::read (file, job.stopCheck())]
                                        {
-                                           setLoading (false);
+                                           // What can't be loaded again stays out of view, and HOME only goes back.
+                                           if (sample != nullptr || reason.isEmpty())
+                                               setLoading (false);
+
                                            showNotice (reason);
 
                                            if (sample != nullptr)

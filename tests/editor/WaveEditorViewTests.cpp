@@ -159,10 +159,18 @@ struct WaveEditorViewTests : juce::UnitTest
         findButton (*page, "HOME").onClick();
         expect (pumpMessagesUntil ([&] { return numSamples == 11025; }));
 
-        beginTest ("HOME only goes back while a file loads, and the page leaves the mixer when it goes");
+        beginTest ("one that can't be read any more is named, and HOME goes back without it");
         bool wentBack = false;
         page->onBack = [&] { wentBack = true; };
-        page->openFile (sample);
+        sample.replaceWithText ("no audio");
+        findButton (*page, "HOME").onClick();
+        expect (pumpMessagesUntil ([&] { return hasVisibleLabel (*page, "Could not open " + sample.getFullPathName()); }));
+        findButton (*page, "HOME").onClick();
+        expect (wentBack);
+
+        beginTest ("HOME only goes back while a file loads, and the page leaves the mixer when it goes");
+        wentBack = false;
+        page->openFile (writeSine (sample, 44100.0, 0.5));
         findButton (*page, "HOME").onClick();
         expect (wentBack);
 
