@@ -28,7 +28,7 @@ void SlicePlan::setAudioLength (double seconds)
         return;
 
     if (beatGrid_.audioLength > 0.0)
-        isSetByHand = keepsDownbeat = locked = false;
+        isSetByHand = isTapped = isChosen = keepsDownbeat = locked = false;
 
     beatGrid_.audioLength = lockedSelectionEnd_ = seconds;
     lockedSelectionStart_ = 0.0;
@@ -73,8 +73,10 @@ void SlicePlan::adopt (const TempoFinding& finding)
 {
     const auto& detected = finding.grid;
     attacks = finding.attacks;
-    wholeFileBpm = detected.bpmResult.bpm;
     setAudioLength (detected.audioLength);
+
+    if (isSetByHand || ! isChosen)
+        wholeFileBpm = detected.bpmResult.bpm;
 
     if (isSetByHand || locked)
     {
@@ -82,10 +84,14 @@ void SlicePlan::adopt (const TempoFinding& finding)
         return gridChanged();
     }
 
-    beatGrid_.bpmResult = detected.bpmResult;
-    beatGrid_.downbeatTime = detected.downbeatTime;
     followsPart = false;
     fitIsStale = true;
+
+    if (isChosen)
+        return takeTempo (wholeFileBpm);
+
+    beatGrid_.bpmResult = detected.bpmResult;
+    beatGrid_.downbeatTime = detected.downbeatTime;
     gridChanged();
 
     if (selectsAll() && beatGrid_.beatsPerBar == detected.beatsPerBar)
@@ -186,6 +192,7 @@ void SlicePlan::setLoops (std::vector<LoopBoundary> loops)
 
 void SlicePlan::takeChosenTempo (double bpm)
 {
+    isChosen = true;
     beatGrid_.bpmResult.detectorSource = "Manual";
     takeTempo (bpm);
 }

@@ -120,6 +120,7 @@ private:
     bool followsPart = false; ///< The grid is fitted to the selection's hits, not to the whole file's.
     bool fitIsStale = false;
     bool isTapped = false; ///< And not fitted yet.
+    bool isChosen = false; ///< The tempo is the user's, and stays when the file is loaded again.
 };
 
 } // namespace kv5

@@ -412,6 +412,8 @@ struct SlicePlanTests : juce::UnitTest
         plan.adopt (layGridAt (97.0f, play ({ times (12, "x") })));
         plan.setFit (plan.findFit());
         expectEquals (plan.getGrid().bpmResult.bpm, 117.0f);
+        plan.adopt (layGridAt (97.0f, play ({ times (12, "x") })));
+        expectEquals (plan.getGrid().bpmResult.bpm, 117.0f, "it stays when the file is loaded again");
     }
 
     void testOctaves()
