@@ -33,7 +33,7 @@ public:
         /** Of the stem sampler, which has one gate for loops and one-shots. It is cut out of a song, so each round is faded. */
         bool isSegment = false;
 
-        int firstFrame = 0;     ///< Of the first round, in the played part.
+        int firstFrame = 0; ///< Of the first round, in the played part.
 
         juce::Range<int> getPlayedFrames() const noexcept;
     };

@@ -169,10 +169,15 @@ void StepSequencerComponent::showPatternLibrary()
     if (editor == nullptr)
         return;
 
-    logLine (set != nullptr ? "Pattern selected: " + juce::String (set->name) : juce::String ("Pattern dialog cancelled"));
-
     if (set != nullptr)
+    {
+        logLine ("Pattern selected: " + juce::String (set->name));
         applyPatternSet (*set);
+    }
+    else
+    {
+        logLine ("Pattern dialog cancelled");
+    }
 
     if (wasPlaying)
         startPlayback();

@@ -118,12 +118,12 @@ void SModePage::setModelTempo (double gridBpm)
     }
 }
 
-/** Whole bars of another tempo lead from the first bar line to none, so every tempo gets its own. */
 void SModePage::showGridTempo (double gridBpm)
 {
     for (auto& lane : stemLanes.getAll())
         lane->tempoBpm = gridBpm;
 
+    // A first bar line that was found at one tempo may lie beside the beats of another.
     if (attacks != nullptr)
         stemLanes.beginGridsAt (smode::findFirstBar (*attacks, gridBpm));
 

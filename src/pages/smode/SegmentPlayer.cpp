@@ -53,7 +53,7 @@ bool SegmentPlayer::playSegment (const SModeSegmentModel& model, int stemIndex, 
     if (audio == nullptr || sampler == nullptr)
         return false;
 
-    if (loops) // the sampler fades only what it plays once
+    if (loops) // the sampler takes it for any loop, whose rounds it doesn't fade
         fadeEnds (*audio, { 0, audio->getNumSamples() }, microFadeFrames (sampleRate));
 
     sampler->playBufferDirect (audio, sampleRate, 1.0f, loops);
