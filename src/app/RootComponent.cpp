@@ -155,6 +155,7 @@ RootComponent::~RootComponent()
     juce::Logger::writeToLog (utf8 ("🔧 [RootComponent] === DESTRUCTOR START ==="));
 
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+    setWantsKeyboardFocus (false); // or focusGained() would ask pages that are gone
     alive_.expire();
     subscriptions_.clear();
     smodeSubscriptions_.clear();

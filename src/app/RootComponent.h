@@ -87,6 +87,7 @@ public:
 
     //==============================================================================
     bool keyPressed (const juce::KeyPress&) override;
+    void focusGained (FocusChangeType) override;
     void resized() override;
     void timerCallback() override;
 

@@ -73,6 +73,9 @@ void RootComponent::switchTo (int page)
     for (int i = 0; i < pagesContainer_.getNumChildComponents(); ++i)
         pagesContainer_.getChildComponent (i)->setVisible (i == page);
 
+    if (hasKeyboardFocus (false)) // left here by the page before
+        focusGained (focusChangedDirectly);
+
     // Selecting another row calls back into this function once, which then finds the page already current.
     if (juce::isPositiveAndBelow (page, navModel_.getNumRows()))
         navList_.selectRow (page, false, true);
@@ -89,6 +92,13 @@ void RootComponent::switchTo (int page)
 
     if (isWayHome)
         results_.userCameHome ([this, page] { return currentPage_ == page; });
+}
+
+/** The computer's keys play the browser's samples, whichever way led there. */
+void RootComponent::focusGained (FocusChangeType)
+{
+    if (browser_.isShowing())
+        browser_.grabKeyboardFocus();
 }
 
 void RootComponent::leaveProcessingPage()
