@@ -94,11 +94,15 @@ void RootComponent::switchTo (int page)
         results_.userCameHome ([this, page] { return currentPage_ == page; });
 }
 
-/** The computer's keys play the browser's samples, whichever way led there. */
-void RootComponent::focusGained (FocusChangeType)
+/** The computer's keys play what the page in view holds, whichever way led there. */
+void RootComponent::focusGained (FocusChangeType cause)
 {
-    if (browser_.isShowing())
-        browser_.grabKeyboardFocus();
+    if (cause == focusChangedByTabKey)
+        return; // or Shift+Tab would never get past the page
+
+    for (auto* page : std::initializer_list<juce::Component*> { &browser_, &smodePage_ })
+        if (page->isShowing())
+            page->grabKeyboardFocus();
 }
 
 void RootComponent::leaveProcessingPage()

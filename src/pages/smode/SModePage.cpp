@@ -68,9 +68,6 @@ void SModePage::connectParts()
 void SModePage::visibilityChanged()
 {
     showVoiceMode();
-
-    if (isShowing())
-        grabKeyboardFocus();
 }
 
 //==============================================================================

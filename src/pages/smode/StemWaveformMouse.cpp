@@ -363,7 +363,7 @@ void StemWaveformComponent::mouseMove (const juce::MouseEvent& event)
 
 void StemWaveformComponent::mouseEnter (const juce::MouseEvent&)
 {
-    if (isShowing() && ! hasKeyboardFocus (false))
+    if (isShowing() && getPeer()->isFocused() && ! hasKeyboardFocus (false)) // else another program has it
         grabKeyboardFocus();
 }
 
