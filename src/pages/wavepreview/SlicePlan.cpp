@@ -28,7 +28,10 @@ void SlicePlan::setAudioLength (double seconds)
         return;
 
     if (beatGrid_.audioLength > 0.0)
-        isSetByHand = isTapped = isChosen = keepsDownbeat = locked = false;
+    {
+        source = TempoSource::detection;
+        keepsDownbeat = locked = false;
+    }
 
     beatGrid_.audioLength = lockedSelectionEnd_ = seconds;
     lockedSelectionStart_ = 0.0;
@@ -75,10 +78,10 @@ void SlicePlan::adopt (const TempoFinding& finding)
     attacks = finding.attacks;
     setAudioLength (detected.audioLength);
 
-    if (isSetByHand || ! isChosen)
+    if (source != TempoSource::choice)
         wholeFileBpm = detected.bpmResult.bpm;
 
-    if (isSetByHand || locked)
+    if (isSetByHand() || locked)
     {
         fitDownbeat();
         return gridChanged();
@@ -87,7 +90,7 @@ void SlicePlan::adopt (const TempoFinding& finding)
     followsPart = false;
     fitIsStale = true;
 
-    if (isChosen)
+    if (source == TempoSource::choice)
         return takeTempo (wholeFileBpm);
 
     beatGrid_.bpmResult = detected.bpmResult;
@@ -100,18 +103,14 @@ void SlicePlan::adopt (const TempoFinding& finding)
 
 void SlicePlan::setTempo (double bpm)
 {
-    if (locked)
-        return;
-
-    isSetByHand = true;
-    isTapped = false;
-    takeChosenTempo (bpm);
+    if (! locked)
+        takeUsersTempo (bpm, TempoSource::hand);
 }
 
 void SlicePlan::tapTempo (double bpm)
 {
-    setTempo (bpm);
-    isTapped = ! locked;
+    if (! locked)
+        takeUsersTempo (bpm, TempoSource::taps);
 }
 
 void SlicePlan::chooseTempo (double bpm)
@@ -120,9 +119,9 @@ void SlicePlan::chooseTempo (double bpm)
         return;
 
     wholeFileBpm = bpm;
-    isSetByHand = isTapped = followsPart = false;
+    followsPart = false;
     fitIsStale = true;
-    takeChosenTempo (bpm);
+    takeUsersTempo (bpm, TempoSource::choice);
 }
 
 void SlicePlan::scaleTempo (double factor)
@@ -131,9 +130,11 @@ void SlicePlan::scaleTempo (double factor)
         return;
 
     // Before the detection there is no fit to keep.
-    isSetByHand = isSetByHand || attacks == nullptr;
+    if (! isSetByHand())
+        source = attacks != nullptr ? TempoSource::choice : TempoSource::hand;
+
     wholeFileBpm *= factor;
-    takeChosenTempo (beatGrid_.bpmResult.bpm * factor);
+    takeUsersTempo (beatGrid_.bpmResult.bpm * factor, source);
 }
 
 void SlicePlan::setBeatsPerBar (int numBeats)
@@ -152,8 +153,8 @@ void SlicePlan::setDownbeat (double seconds)
         return;
 
     beatGrid_.downbeatTime = seconds;
-    isSetByHand = keepsDownbeat = true;
-    isTapped = false;
+    source = TempoSource::hand;
+    keepsDownbeat = true;
     gridChanged();
 }
 
@@ -161,12 +162,14 @@ void SlicePlan::setLocked (bool shouldLock) noexcept
 {
     locked = shouldLock;
     keepsDownbeat = keepsDownbeat || locked;
-    isTapped = isTapped && ! locked;
+
+    if (locked && source == TempoSource::taps)
+        source = TempoSource::hand;
 }
 
 std::optional<double> SlicePlan::findFit() const
 {
-    return isTapped ? attacks->fitTempo (beatGrid_.bpmResult.bpm, AttackMap::handsReach) : findTempoOfPart (*attacks, wholeFileBpm, getSelection());
+    return source == TempoSource::taps ? attacks->fitTempo (beatGrid_.bpmResult.bpm, AttackMap::handsReach) : findTempoOfPart (*attacks, wholeFileBpm, getSelection());
 }
 
 void SlicePlan::setFit (std::optional<double> bpm)
@@ -174,7 +177,7 @@ void SlicePlan::setFit (std::optional<double> bpm)
     if (! needsFit())
         return;
 
-    if (isTapped)
+    if (source == TempoSource::taps)
         return chooseTempo (*bpm);
 
     fitIsStale = false;
@@ -190,9 +193,9 @@ void SlicePlan::setLoops (std::vector<LoopBoundary> loops)
     loopsAreStale = false;
 }
 
-void SlicePlan::takeChosenTempo (double bpm)
+void SlicePlan::takeUsersTempo (double bpm, TempoSource newSource)
 {
-    isChosen = true;
+    source = newSource;
     beatGrid_.bpmResult.detectorSource = "Manual";
     takeTempo (bpm);
 }

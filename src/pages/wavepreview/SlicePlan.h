@@ -63,7 +63,7 @@ public:
     /** No one grid fits a drummer, so a selected part may need its own. True until setFit() has settled that;
         never once the user has set tempo or downbeat, or locked them. A tapped tempo is fitted to the whole file first.
     */
-    bool needsFit() const noexcept { return attacks != nullptr && (isTapped || (fitIsStale && isFittedFreely() && ! selectsAll())); }
+    bool needsFit() const noexcept { return attacks != nullptr && (source == TempoSource::taps || (fitIsStale && isFittedFreely() && ! selectsAll())); }
     std::optional<double> findFit() const; ///< For workers.
     void setFit (std::optional<double> bpm);
 
@@ -100,8 +100,18 @@ public:
     std::vector<double> getExportedPoints (double speed) const;
 
 private:
-    bool isFittedFreely() const noexcept { return ! isSetByHand && ! keepsDownbeat; }
-    void takeChosenTempo (double bpm);
+    /** Where the tempo comes from. The user's own stays when the file is loaded again. */
+    enum class TempoSource
+    {
+        detection,
+        choice, ///< The user's, among tempos that are fitted to the whole file.
+        taps,   ///< Becomes a choice when it has been fitted.
+        hand    ///< Taken as it is, as is a grid whose downbeat was set.
+    };
+
+    bool isSetByHand() const noexcept { return source == TempoSource::taps || source == TempoSource::hand; }
+    bool isFittedFreely() const noexcept { return ! isSetByHand() && ! keepsDownbeat; }
+    void takeUsersTempo (double bpm, TempoSource newSource);
     void takeTempo (double bpm);
     void fitDownbeat();
     void gridChanged();
@@ -116,11 +126,10 @@ private:
     std::vector<double> points;
     std::shared_ptr<const AttackMap> attacks;
     double wholeFileBpm = 0.0; ///< As fitted; what the fit of a part starts from.
-    bool locked = false, isSetByHand = false, keepsDownbeat = false, loopsAreStale = false;
+    TempoSource source = TempoSource::detection;
+    bool locked = false, keepsDownbeat = false, loopsAreStale = false;
     bool followsPart = false; ///< The grid is fitted to the selection's hits, not to the whole file's.
     bool fitIsStale = false;
-    bool isTapped = false; ///< And not fitted yet.
-    bool isChosen = false; ///< The tempo is the user's, and stays when the file is loaded again.
 };
 
 } // namespace kv5

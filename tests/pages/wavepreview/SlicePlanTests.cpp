@@ -414,6 +414,35 @@ struct SlicePlanTests : juce::UnitTest
         expectEquals (plan.getGrid().bpmResult.bpm, 117.0f);
         plan.adopt (layGridAt (97.0f, play ({ times (12, "x") })));
         expectEquals (plan.getGrid().bpmResult.bpm, 117.0f, "it stays when the file is loaded again");
+
+        beginTest ("a detection replaces no tempo of the user's, not even one that was halved before the first, and a locked one is not fitted");
+        const auto found = layGridAt (117.0f, play ({ times (12, "x") }));
+        auto foundNext = found;
+        foundNext.grid.bpmResult.bpm = 100.0f;
+
+        const struct
+        {
+            bool isDetected;
+            std::function<void (SlicePlan&)> act;
+            float bpm;
+        } cases[] { { false, [] (SlicePlan& p) { p.scaleTempo (0.5); }, 60.0f },
+                    { true, [] (SlicePlan& p) { p.scaleTempo (0.5); }, 58.5f },
+                    { true, [] (SlicePlan& p) { p.setDownbeat (0.1); }, 117.0f },
+                    { true, [] (SlicePlan& p) { p.tapTempo (118.0); p.setLocked (true); }, 118.0f },
+                    { true, [] (SlicePlan& p) { p.setLocked (true); p.setLocked (false); }, 100.0f } };
+
+        for (const auto& row : cases)
+        {
+            plan = {};
+
+            if (row.isDetected)
+                plan.adopt (found);
+
+            row.act (plan);
+            plan.adopt (foundNext);
+            expectEquals (plan.getGrid().bpmResult.bpm, row.bpm);
+            expect (! plan.needsFit());
+        }
     }
 
     void testOctaves()
