@@ -110,30 +110,26 @@ public:
             }
 
             if (! isRest ({ start, end }, findPeak, loudest))
-                numSlicesWritten += write (segment, juce::String::formatted ("slice_%03d", number)) ? 1 : 0;
+                write (segment, juce::String::formatted ("slice_%03d", number));
 
             if ((number - 1) % 10 == 0 || number == numPoints)
-                owner.publishProgress (60 + number * 30 / numPoints, "Sliced " + juce::String (numSlicesWritten) + " samples...");
+                owner.publishProgress (60 + number * 30 / numPoints, "Sliced " + juce::String (getNumSlices()) + " samples...");
         }
 
-        log ("✅ [GridSlice] Phase 2 complete: ", juce::String (numSlicesWritten) + " slices");
+        log ("✅ [GridSlice] Phase 2 complete: ", juce::String (getNumSlices()) + " slices");
         return true;
     }
 
     const juce::Array<juce::File>& getFiles() const noexcept { return writer.getFiles(); }
     int getNumLoops() const noexcept { return (int) writtenLoops.size(); }
-    int getNumSlices() const noexcept { return numSlicesWritten; }
+    int getNumSlices() const noexcept { return getFiles().size() - getNumLoops(); }
     int getNumUnwritten() const noexcept { return writer.getNumUnwritten(); }
 
     /** True when there was something to cut and no file could be written. */
-    bool hasFailed() const noexcept { return numTried > 0 && getFiles().isEmpty(); }
+    bool hasFailed() const noexcept { return getNumUnwritten() > 0 && getFiles().isEmpty(); }
 
 private:
-    bool write (const SegmentWriter::Segment& segment, const juce::String& stem)
-    {
-        ++numTried;
-        return writer.write (segment, stem + tempoEnding);
-    }
+    bool write (const SegmentWriter::Segment& segment, const juce::String& stem) { return writer.write (segment, stem + tempoEnding); }
 
     bool isWrittenAsLoop (double start, double end) const
     {
@@ -150,9 +146,7 @@ private:
     SegmentWriter writer;
     const double durationSeconds;
     const juce::String tempoEnding;
-    int numTried = 0;
     std::vector<juce::Range<double>> writtenLoops; // in seconds of the recording
-    int numSlicesWritten = 0;
 };
 
 void ProcessingCoordinatorService::processGridSlice (const juce::File& input)
