@@ -11,7 +11,6 @@ void PreviewRegionSource::play (juce::Range<double> seconds, bool shouldLoop) no
     startFrame = frames.getStart();
     endFrame = frames.getEnd();
     looping = shouldLoop;
-    playing = true;
 }
 
 void PreviewRegionSource::prepareToPlay (int, double deviceRate)
@@ -26,7 +25,7 @@ void PreviewRegionSource::getNextAudioBlock (const juce::AudioSourceChannelInfo&
 
     const int start = startFrame, end = endFrame;
 
-    if (! playing || start >= end)
+    if (start >= end)
         return;
 
     const auto& source = audio->getBuffer();

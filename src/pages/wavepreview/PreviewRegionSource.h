@@ -21,8 +21,7 @@ public:
 private:
     const std::shared_ptr<const PreviewAudio> audio;
     std::atomic<int> startFrame { 0 }, endFrame { 0 };
-    std::atomic<bool> looping { false }, playing { false };
-
+    std::atomic<bool> looping { false };
     double position = 0.0, framesPerOutputFrame = 1.0;
 };
 
