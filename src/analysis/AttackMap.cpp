@@ -290,10 +290,10 @@ std::vector<float> AttackMap::fold (double beatSeconds) const
     return foldedBeat;
 }
 
-std::optional<double> AttackMap::findFirstBeat (double bpm) const
+double AttackMap::findFirstBeat (double bpm) const
 {
     if (rises.empty() || ! (bpm > 0.0))
-        return {};
+        return 0.0;
 
     const auto beatSeconds = getFittedBeatSeconds (bpm);
 
@@ -308,10 +308,10 @@ std::optional<double> AttackMap::findFirstBeat (double bpm) const
     return std::max (span.getStart() - cutToleranceSeconds, beat);
 }
 
-std::optional<double> AttackMap::findDownbeat (double bpm) const
+double AttackMap::findDownbeat (double bpm) const
 {
     if (rises.empty() || ! (bpm > 0.0))
-        return {};
+        return 0.0;
 
     const auto beatSeconds = getFittedBeatSeconds (bpm);
     const auto isWholeBars = std::abs (std::remainder (span.getLength(), 4.0 * beatSeconds)) <= cutToleranceSeconds;

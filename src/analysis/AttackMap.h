@@ -27,14 +27,14 @@ public:
     double fitTempo (double bpm, double reach) const;
 
     /** The second of the first beat that the drums play, with the beats just before the hits. It may lie a little before
-        the recording, or the part. Empty for silence.
+        the recording, or the part. 0 for silence.
     */
-    std::optional<double> findFirstBeat (double bpm) const;
+    double findFirstBeat (double bpm) const;
 
     /** That beat, unless the recording was cut on a beat and lasts whole bars, as a loop does, or the drums come in late:
         then they may begin with a pick-up, and the cut is the bar line.
     */
-    std::optional<double> findDownbeat (double bpm) const;
+    double findDownbeat (double bpm) const;
 
     /** How much of the hits comes again after so many seconds: about 1 for all. 0 where the recording is less than twice
         as long, which is too little to tell.

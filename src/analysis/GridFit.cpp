@@ -158,7 +158,7 @@ TempoFinding fitGrid (BPMResult detected, const juce::AudioBuffer<float>& audio,
         finding.secondConfidence = odf.confidence;
     }
 
-    grid.downbeatTime = wrapIntoFirstBar (grid, finding.attacks->findDownbeat (grid.bpmResult.bpm).value_or (0.0));
+    grid.downbeatTime = wrapIntoFirstBar (grid, finding.attacks->findDownbeat (grid.bpmResult.bpm));
     grid.loops = takeOdfLoops (odf, grid);
     grid.recalculateBeats();
     return finding;

@@ -44,7 +44,7 @@ double findFirstBar (const AttackMap& attacks, double bpm)
 {
     BeatGridInfo grid;
     grid.bpmResult.bpm = (float) bpm;
-    return wrapIntoFirstBar (grid, attacks.findDownbeat (bpm).value_or (0.0));
+    return wrapIntoFirstBar (grid, attacks.findDownbeat (bpm));
 }
 
 int semitonesForSpeed (double ratio) noexcept

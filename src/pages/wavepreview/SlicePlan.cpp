@@ -213,7 +213,7 @@ void SlicePlan::fitDownbeat()
         return;
 
     const auto bpm = beatGrid_.bpmResult.bpm;
-    beatGrid_.downbeatTime = (followsPart ? attacks->getPart (getSelection()).findFirstBeat (bpm) : attacks->findDownbeat (bpm)).value_or (0.0);
+    beatGrid_.downbeatTime = followsPart ? attacks->getPart (getSelection()).findFirstBeat (bpm) : attacks->findDownbeat (bpm);
 }
 
 void SlicePlan::gridChanged()
