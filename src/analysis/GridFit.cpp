@@ -108,7 +108,7 @@ std::optional<double> settleTempo (const TempoFinding& finding)
     if (finding.offers.empty())
         return findTempoOfCut (seconds, attacks, {});
 
-    if (finding.detected.beatThisUsed)
+    if (finding.grid.bpmResult.beatThisUsed)
         return finding.offers.front().bpm;
 
     const auto bpm = foldIntoDrumsOctave (finding.offers.front().bpm);
@@ -132,7 +132,7 @@ TempoFinding fitGrid (BPMResult detected, const juce::AudioBuffer<float>& audio,
 {
     BeatAnalysisService::applyOctaveCorrection (detected);
 
-    TempoFinding finding { detected };
+    TempoFinding finding;
     auto& grid = finding.grid;
     grid.bpmResult = detected;
     grid.audioLength = audio.getNumSamples() / sampleRate;

@@ -9,8 +9,7 @@ namespace kv5
 /** What the detection makes of a whole file. */
 struct TempoFinding
 {
-    BPMResult detected; ///< As the detectors gave it.
-    BeatGridInfo grid;  ///< In bars of four beats.
+    BeatGridInfo grid; ///< In bars of four beats.
     std::shared_ptr<const AttackMap> attacks;
 
     struct Offer

@@ -74,7 +74,7 @@ TempoFinding layGrid (BPMResult detected, const PreviewAudio& audio)
 {
     auto finding = fitGrid (std::move (detected), audio.getBuffer(), audio.getSampleRate());
 
-    if (finding.detected.odf.empty())
+    if (finding.grid.bpmResult.odf.empty())
         finding.grid.loops = findLoops (audio, finding.grid, { 0.0, finding.grid.audioLength });
 
     return finding;

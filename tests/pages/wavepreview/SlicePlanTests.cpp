@@ -15,7 +15,7 @@ SlicePlan makePlan()
     grid.loops = { { 0.25, 2.25, 0, 1 }, { 2.25, 4.25, 1, 1 }, { 4.25, 6.25, 2, 1 } };
 
     SlicePlan plan;
-    plan.adopt ({ {}, grid });
+    plan.adopt ({ grid });
     return plan;
 }
 
@@ -203,7 +203,7 @@ struct SlicePlanTests : juce::UnitTest
         expectEquals (plan.getGrid().downbeatTime, 0.5);
         expect (plan.needsLoops());
 
-        plan.adopt ({ {}, makePlan().getGrid() });
+        plan.adopt ({ makePlan().getGrid() });
         plan.setLocked (true);
         plan.setTempo (90.0);
         plan.setDownbeat (0.1);
@@ -213,7 +213,7 @@ struct SlicePlanTests : juce::UnitTest
         beginTest ("audio of another length in the file's place gets its own grid");
         auto longer = makePlan().getGrid();
         longer.audioLength *= 2.0;
-        plan.adopt ({ {}, longer });
+        plan.adopt ({ longer });
         expect (! plan.isLocked() && plan.selectsAll() && plan.getGrid().bpmResult.bpm == longer.bpmResult.bpm);
 
         beginTest ("a place-holder becomes a tempo when the user sets or chooses one");
