@@ -98,24 +98,31 @@ void TempoCache::invalidate (const juce::String& key)
         keyToFile (key).deleteFile();
 }
 
+/** The values of a result that are stored as they are, and their keys. */
+template <class Result, class Visitor>
+static void visitStoredValues (Result& result, const Visitor& visit)
+{
+    visit ("bpm", result.bpm);
+    visit ("confidence", result.confidence);
+    visit ("fftBPM", result.fftBPM);
+    visit ("fftConfidence", result.fftConfidence);
+    visit ("dwtBPM", result.dwtBPM);
+    visit ("dwtConfidence", result.dwtConfidence);
+    visit ("detectorSource", result.detectorSource);
+    visit ("lteBPM", result.lteBPM);
+    visit ("lteScore", result.lteScore);
+    visit ("lteDetectedAsLoop", result.lteDetectedAsLoop);
+    visit ("lteTooLong", result.lteTooLong);
+    visit ("correctedBPM", result.correctedBPM);
+    visit ("octaveCorrected", result.octaveCorrected);
+}
+
 juce::var TempoCache::resultToVar (const BPMResult& result)
 {
     auto* object = new juce::DynamicObject();
     const juce::var value (object);
 
-    object->setProperty ("bpm", result.bpm);
-    object->setProperty ("confidence", result.confidence);
-    object->setProperty ("fftBPM", result.fftBPM);
-    object->setProperty ("fftConfidence", result.fftConfidence);
-    object->setProperty ("dwtBPM", result.dwtBPM);
-    object->setProperty ("dwtConfidence", result.dwtConfidence);
-    object->setProperty ("detectorSource", result.detectorSource);
-    object->setProperty ("lteBPM", result.lteBPM);
-    object->setProperty ("lteScore", result.lteScore);
-    object->setProperty ("lteDetectedAsLoop", result.lteDetectedAsLoop);
-    object->setProperty ("lteTooLong", result.lteTooLong);
-    object->setProperty ("correctedBPM", result.correctedBPM);
-    object->setProperty ("octaveCorrected", result.octaveCorrected);
+    visitStoredValues (result, [object] (const char* key, const auto& stored) { object->setProperty (key, stored); });
     object->setProperty ("cachedAtMs", juce::Time::currentTimeMillis());
     object->setProperty ("schemaVersion", schemaVersion);
 
@@ -132,22 +139,9 @@ BPMResult TempoCache::varToResult (const juce::var& value)
     if (value.getDynamicObject() == nullptr)
         return result;
 
-    result.bpm = value["bpm"];
-    result.confidence = value["confidence"];
-    result.fftBPM = value["fftBPM"];
-    result.fftConfidence = value["fftConfidence"];
-    result.dwtBPM = value["dwtBPM"];
-    result.dwtConfidence = value["dwtConfidence"];
-    result.detectorSource = value["detectorSource"].toString();
-    result.lteBPM = value["lteBPM"];
-    result.lteScore = value["lteScore"];
-    result.lteDetectedAsLoop = value["lteDetectedAsLoop"];
-    result.lteTooLong = value["lteTooLong"];
-    result.correctedBPM = value["correctedBPM"];
-    result.octaveCorrected = value["octaveCorrected"];
+    visitStoredValues (result, [&value] (const char* key, auto& stored) { stored = value[key]; });
     result.beatThisPresent = value.hasProperty ("beatModel");
     result.beatThisUsed = value["beatModel"];
-
     return result;
 }
 
