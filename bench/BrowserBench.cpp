@@ -80,7 +80,7 @@ void browserKnownFolderAnalysis (benchmark::State& state)
     for (auto _ : state)
     {
         browser.page->startProgressiveEqDividerLoading();
-        pumpMessagesUntil ([&browser] { return ! browser.page->analysisUnfinished_; });
+        pumpMessagesUntil ([&browser] { return ! browser.page->analyser_.isAnalysisRunning(); });
     }
 }
 

@@ -38,7 +38,7 @@ public:
     using Page::files_, Page::edits_, Page::pages_, Page::songs_;
     using Page::gridViewport_, Page::grid_;
 
-    using Page::markings_, Page::findStandIn, Page::eqDivider_, Page::analysisUnfinished_, Page::refillChartFromCache;
+    using Page::markings_, Page::findStandIn, Page::eqDivider_, Page::refillChartFromCache;
 
     using Page::previewCache_, Page::playback_, Page::sound_, Page::checkSamplesInUse;
 

@@ -588,13 +588,22 @@ protected:
     std::vector<juce::File> libraryFolders_;
     juce::File currentLibraryFolder_, lastMoveTargetFolder_;
 
+    /** How far a listing has come. */
+    enum class ListingStage
+    {
+        complete,         ///< Also when nothing is listed.
+        readingFolder,    ///< From loadFolder() until its files are shown.
+        awaitingAnalysis, ///< From then until it begins.
+        analysing         ///< Also while the page is out of view, where the analysis stands still.
+    };
+
     /** The listing that leaving the library returns to. */
     struct
     {
         juce::Array<juce::File> files;
         juce::File folder;
         std::set<int> silentIndices;
-        bool isUnfinished, isAnalysisUnfinished;
+        ListingStage stage;
     } beforeLibrary_ {};
 
     // Segment
@@ -604,8 +613,7 @@ protected:
     // Loading
     juce::File currentFolder_;
     juce::Array<juce::File> files_;
-    bool listingUnfinished_ = false; ///< From loadFolder() until its files are shown.
-    bool analysisDue_ = false;       ///< From then until their analysis begins.
+    ListingStage listingStage_ = ListingStage::complete;
     int lastClickedIndex_ = -1;
 
     // Grid
@@ -624,7 +632,6 @@ protected:
 
     // Analysis
     std::unique_ptr<EqDividerComponent> eqDivider_;
-    bool analysisUnfinished_ = false;
     std::unique_ptr<juce::Component> classificationWindow_;
 
     // Variations

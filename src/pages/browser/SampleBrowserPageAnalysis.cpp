@@ -108,15 +108,14 @@ void SampleBrowserPage::startProgressiveEqDividerLoading()
         return logLine ("[FAILED] No EQ divider component available");
 
     clearChart();
-    analysisDue_ = false;
-    analysisUnfinished_ = true;
+    listingStage_ = ListingStage::analysing;
     analyser_.analyseListing (files_);
 }
 
 void SampleBrowserPage::finishAnalysis()
 {
     logLine ("Analysis complete: " + juce::String (files_.size()) + " files, " + juce::String (pages_.silentIndices_.size()) + " silent");
-    analysisUnfinished_ = false;
+    listingStage_ = ListingStage::complete;
     completeChart();
 
     dealAroundWorkInProgress(); // only now, because it deals the samples to the pages anew
@@ -135,7 +134,7 @@ void SampleBrowserPage::finishAnalysis()
 
 void SampleBrowserPage::resumeAnalysis()
 {
-    if (analysisUnfinished_ && ! analyser_.isAnalysisRunning())
+    if (listingStage_ == ListingStage::analysing && ! analyser_.isAnalysisRunning())
         startProgressiveEqDividerLoading();
     else
         analyser_.refreshLearnedCategories (files_);

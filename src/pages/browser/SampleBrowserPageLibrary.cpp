@@ -107,9 +107,9 @@ void SampleBrowserPage::toggleLibraryMode()
 
 void SampleBrowserPage::showLibrary()
 {
-    beforeLibrary_ = { files_, currentFolder_, pages_.silentIndices_, listingUnfinished_, analysisDue_ || analysisUnfinished_ };
+    beforeLibrary_ = { files_, currentFolder_, pages_.silentIndices_, listingStage_ };
     libraryMode_ = true;
-    libraryButton_.setVisible (beforeLibrary_.isUnfinished || ! beforeLibrary_.files.isEmpty());
+    libraryButton_.setVisible (listingStage_ == ListingStage::readingFolder || ! beforeLibrary_.files.isEmpty());
 
     if (libraryButton_.isVisible())
         libraryButton_.setButtonText ("< BACK TO SAMPLES");
@@ -122,7 +122,7 @@ void SampleBrowserPage::showLibrary()
 
 void SampleBrowserPage::returnToSamples()
 {
-    if (beforeLibrary_.isUnfinished)
+    if (beforeLibrary_.stage == ListingStage::readingFolder)
         return loadFolder (beforeLibrary_.folder, true);
 
     hideLibrary();
@@ -134,10 +134,10 @@ void SampleBrowserPage::returnToSamples()
     pages_.silentIndices_ = beforeLibrary_.silentIndices;
     refreshGrid();
 
-    if (beforeLibrary_.isAnalysisUnfinished)
-        startProgressiveEqDividerLoading();
-    else
+    if (beforeLibrary_.stage == ListingStage::complete)
         refillChartFromCache();
+    else
+        startProgressiveEqDividerLoading();
 }
 
 void SampleBrowserPage::startOnFirstPage (const juce::File& folder, juce::Array<juce::File> files)

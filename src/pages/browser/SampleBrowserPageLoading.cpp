@@ -34,7 +34,7 @@ void SampleBrowserPage::loadFolder (const juce::File& folder, bool fresh)
         selectBySongButton_.setVisible (false);
 
     replaceListing ({});
-    listingUnfinished_ = true;
+    listingStage_ = ListingStage::readingFolder;
     repaint();
 
     listingWorker_.list (loadId,
@@ -46,7 +46,7 @@ void SampleBrowserPage::showLoadedFolder (juce::Array<juce::File> files, int loa
 {
     logLine ("Showing " + juce::String (files.size()) + " files");
     replaceListing (std::move (files));
-    analysisDue_ = true;
+    listingStage_ = ListingStage::awaitingAnalysis;
     updateVisible();
     updateBatchInfo();
     updateSelectionInfo();
@@ -123,7 +123,7 @@ void SampleBrowserPage::replaceListing (juce::Array<juce::File> files)
     updateShowSelectedToggle();
 
     engines_.forgetSamples();
-    listingUnfinished_ = analysisDue_ = analysisUnfinished_ = false;
+    listingStage_ = ListingStage::complete;
     clearChart();
 }
 
