@@ -164,11 +164,12 @@ private:
     void takeFile (const juce::File& file);
     void separateSong (const juce::File& song);
     void showSeparatedSong (const FullSongService::Result& result);
-    void refuseSongs (const juce::String& which, Work running, int percentDone);
+    void refuseSongs (const juce::String& which, Work running);
 
     // Processing: a prepared selection becomes a job, and its slices go to the browser
     void resetProcessingPage (Work work, const juce::File& file, ProcessingMode mode);
-    void showStatus (const juce::String& text);
+    void showProgress (Work work, int percent);            ///< On the processing page, as long as that shows this work.
+    void showStatus (Work work, const juce::String& text); ///< The same.
     void processSelection (const juce::File& exportedFile);
     void subscribeProcessing();
     void handleJobProgress (const juce::var& payload);
@@ -275,9 +276,8 @@ private:
 
     bool separationDone_ = false;          // for what the start page took last, so that slices of it count as drums too
     bool previewIsDrumStem_ = true;        // else it is a song that is yet to be separated
-    int songsPercent_ = 0;                 // of the separation that runs
-    int stemsPercent_ = 0;                 // the same in S-Mode
     Work shownWork_ = Work::slicing;       // the one whose file the processing page names, and whose progress it shows
+    std::map<Work, int> percentDone_;      // of each, shown or not
     bool isSingleJobRunning_ = false;      // until its answer has come
     std::optional<Liveness> earlyBrowser_; // from the end of a job's search for hits to the job's own end
 

@@ -32,17 +32,12 @@ void RootComponent::connectBatches()
             return;
 
         showBatchPosition (song, number, numSongs);
-        showStatus ("Preparing audio for separation...");
+        showStatus (Work::songs, "Preparing audio for separation...");
     };
     batchSeparation_.onProgress = [this] (int percent, const juce::String& status)
     {
-        songsPercent_ = percent;
-
-        if (shownWork_ != Work::songs)
-            return;
-
-        processing_.setProgress (percent);
-        showStatus (status);
+        showProgress (Work::songs, percent);
+        showStatus (Work::songs, status);
     };
     batchSeparation_.onFinished = [this] (const auto& drumStems, const auto& failures)
     {
@@ -55,8 +50,8 @@ void RootComponent::connectBatches()
             return;
 
         showBatchPosition (item.job.input, number, numItems);
-        showStatus ("Slicing " + item.songName + "...");
-        processing_.setProgress (0.0);
+        showStatus (Work::slicing, "Slicing " + item.songName + "...");
+        showProgress (Work::slicing, 0);
         processing_.jobMode = (int) item.job.mode;
 
         if (processing_.acceptsJobData())
@@ -107,7 +102,7 @@ void RootComponent::startBatchSeparation (const std::vector<juce::File>& songs)
         logSeparation ("Already active or empty file list - ignoring");
 
         if (! songs.empty())
-            refuseSongs ("the " + juce::String (songs.size()) + " songs", Work::songs, songsPercent_);
+            refuseSongs ("the " + juce::String (songs.size()) + " songs", Work::songs);
 
         return;
     }

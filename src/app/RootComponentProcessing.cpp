@@ -25,8 +25,19 @@ void RootComponent::resetProcessingPage (Work work, const juce::File& file, Proc
     processing_.jobMode = (int) mode;
 }
 
-void RootComponent::showStatus (const juce::String& text)
+void RootComponent::showProgress (Work work, int percent)
 {
+    percentDone_[work] = percent;
+
+    if (work == shownWork_)
+        processing_.setProgress (percent);
+}
+
+void RootComponent::showStatus (Work work, const juce::String& text)
+{
+    if (work != shownWork_)
+        return;
+
     processing_.statusText = text;
     processing_.repaint();
 }
@@ -76,13 +87,13 @@ void RootComponent::handleJobProgress (const juce::var& payload)
 {
     const auto isOfUnnamedFile = isSingleJobRunning_ && batchProcessing_.isActive(); // the batch that waits for it is named
 
-    if (shownWork_ != Work::slicing || isOfUnnamedFile || ! payload.hasProperty ("pct"))
+    if (isOfUnnamedFile || ! payload.hasProperty ("pct"))
         return;
 
-    processing_.setProgress (payload["pct"]);
+    showProgress (Work::slicing, payload["pct"]);
 
     if (payload.hasProperty ("msg"))
-        showStatus (payload["msg"].toString());
+        showStatus (Work::slicing, payload["msg"].toString());
 }
 
 void RootComponent::handleSlicerEvent (const juce::var& event)
@@ -192,9 +203,7 @@ void RootComponent::showJobFailure (const juce::String& reason)
     if (currentPage_ == browserPage)
         switchTo (processingPage); // the slices that the browser was shown for won't come
 
-    if (shownWork_ == Work::slicing)
-        showStatus (reason);
-
+    showStatus (Work::slicing, reason);
     showWarning ("Processing Failed", reason);
 }
 

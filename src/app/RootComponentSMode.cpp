@@ -46,7 +46,7 @@ void RootComponent::startSMode (const juce::File& song)
 
     if (service->isSeparating())
     {
-        refuseSongs (song.getFileName(), Work::stems, stemsPercent_);
+        refuseSongs (song.getFileName(), Work::stems);
         return;
     }
 
@@ -54,18 +54,8 @@ void RootComponent::startSMode (const juce::File& song)
     resetProcessingPage (Work::stems, song, ProcessingMode::FullSong);
     switchTo (processingPage);
 
-    smodeSubscriptions_.add (bus_, "smode.separation.progress", [this] (const juce::var& percent)
-                             {
-                                 stemsPercent_ = percent;
-
-                                 if (shownWork_ == Work::stems)
-                                     processing_.setProgress (percent);
-                             });
-    smodeSubscriptions_.add (bus_, "smode.separation.message", [this] (const juce::var& text)
-                             {
-                                 if (shownWork_ == Work::stems)
-                                     showStatus (text.toString());
-                             });
+    smodeSubscriptions_.add (bus_, "smode.separation.progress", [this] (const juce::var& percent) { showProgress (Work::stems, percent); });
+    smodeSubscriptions_.add (bus_, "smode.separation.message", [this] (const juce::var& text) { showStatus (Work::stems, text.toString()); });
     service->startWorkflow (song);
 }
 

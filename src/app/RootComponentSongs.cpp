@@ -37,7 +37,7 @@ void RootComponent::separateSong (const juce::File& song)
     if (separation_.isRunning())
     {
         logLine ("Separation already in progress, ignoring");
-        refuseSongs (song.getFileName(), Work::songs, songsPercent_);
+        refuseSongs (song.getFileName(), Work::songs);
         return;
     }
 
@@ -52,22 +52,17 @@ void RootComponent::separateSong (const juce::File& song)
     request.onDone = [this] (const FullSongService::Result& result) { results_.add ({ [this, result] { showSeparatedSong (result); } }); };
     request.onProgress = [this] (int percent, const juce::String& message)
     {
-        songsPercent_ = percent;
-
-        if (shownWork_ == Work::songs)
-        {
-            processing_.setProgress (percent);
-            showStatus (message);
-        }
-
+        showProgress (Work::songs, percent);
+        showStatus (Work::songs, message);
         juce::Logger::writeToLog ("[Separation] " + juce::String (percent) + "% - " + message);
     };
 
     separation_.start (std::move (request));
 }
 
-void RootComponent::refuseSongs (const juce::String& which, Work running, int percentDone)
+void RootComponent::refuseSongs (const juce::String& which, Work running)
 {
+    const auto percentDone = percentDone_[running];
     showMessage (juce::MessageBoxIconType::InfoIcon, "Separation in Progress",
                  "Could not load " + which + ": a song is still being separated (" + juce::String (percentDone) + "%).\nPlease try again when it is done.");
 
