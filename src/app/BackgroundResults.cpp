@@ -22,9 +22,9 @@ void BackgroundResults::userCameHome (const std::function<bool()>& isStillThere)
     }
 }
 
-bool BackgroundResults::areSlicesOfBatchWaiting() const
+bool BackgroundResults::isWaiting (Kind kind) const
 {
-    return std::any_of (waiting.begin(), waiting.end(), std::mem_fn (&Result::hasSlicesOfBatch));
+    return std::any_of (waiting.begin(), waiting.end(), [kind] (const Result& result) { return result.kind == kind; });
 }
 
 } // namespace kv5

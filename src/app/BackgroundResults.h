@@ -13,10 +13,17 @@ namespace kv5
 class BackgroundResults
 {
 public:
+    enum Kind
+    {
+        slicesOfBatch,
+        stems, ///< Of S-Mode.
+        anyOther
+    };
+
     struct Result
     {
         std::function<void()> show; ///< Turns to the result's page. A failure may leave the user where they are.
-        bool hasSlicesOfBatch = false;
+        Kind kind = anyOther;
     };
 
     explicit BackgroundResults (std::function<bool()> hasNothingToLose) : userHasNothingToLose (std::move (hasNothingToLose)) {}
@@ -28,7 +35,7 @@ public:
     */
     void userCameHome (const std::function<bool()>& isStillThere);
 
-    bool areSlicesOfBatchWaiting() const;
+    bool isWaiting (Kind kind) const;
 
 private:
     const std::function<bool()> userHasNothingToLose;

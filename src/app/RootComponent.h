@@ -83,7 +83,7 @@ public:
     bool isBatchRunning() const { return batchSeparation_.isActive() || batchProcessing_.isActive(); }
 
     /** True from the end of a batch until its slices are shown. */
-    bool isBatchWaiting() const { return results_.areSlicesOfBatchWaiting(); }
+    bool isBatchWaiting() const { return results_.isWaiting (BackgroundResults::slicesOfBatch); }
 
     //==============================================================================
     bool keyPressed (const juce::KeyPress&) override;
@@ -271,7 +271,6 @@ private:
 
     BackgroundResults results_ { [this] { return userHasNothingToLose(); } };
     bool isChoosingSongs_ = false;
-    bool areStemsWaiting_ = false; // among the results
     std::optional<int> clicksBeforePreview_; // until HOME led there from work that goes on; empty after another way there
 
     bool separationDone_ = false;          // for what the start page took last, so that slices of it count as drums too

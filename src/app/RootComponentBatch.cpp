@@ -59,7 +59,7 @@ void RootComponent::connectBatches()
     };
     batchProcessing_.onFinished = [this] (const auto& folder, const auto& failures)
     {
-        results_.add ({ [this, folder, failures] { showProcessedBatch (folder, failures); }, folder.has_value() });
+        results_.add ({ [this, folder, failures] { showProcessedBatch (folder, failures); }, folder ? BackgroundResults::slicesOfBatch : BackgroundResults::anyOther });
     };
 }
 

@@ -75,17 +75,12 @@ void RootComponent::awaitStems (const juce::String& lineWhenReady)
                                      juce::Logger::writeToLog (lineWhenReady);
 
                                  if (const auto* service = findService())
-                                 {
-                                     areStemsWaiting_ = true;
-                                     results_.add ({ [this, song = service->sourceFile] { showFinishedStems (song); } });
-                                 }
+                                     results_.add ({ [this, song = service->sourceFile] { showFinishedStems (song); }, BackgroundResults::stems });
                              });
 }
 
 void RootComponent::showFinishedStems (const juce::File& song)
 {
-    areStemsWaiting_ = false;
-
     if (auto* session = findSession(); session != nullptr && session->sourceFile == song)
         showStems (*session);
     else
@@ -125,7 +120,7 @@ void RootComponent::reconnectSMode()
     // The user may have begun something else by now, and a way home ends the session. A new one has a result of its own.
     results_.add ({ [this]
                     {
-                        if (auto* session = findSession(); session != nullptr && ! areStemsWaiting_)
+                        if (auto* session = findSession(); session != nullptr && ! results_.isWaiting (BackgroundResults::stems))
                         {
                             logRoot ("Reconnecting S-Mode UI to existing session (" + juce::String (session->model.stems.size()) + " stems)");
                             showStems (*session);
@@ -166,7 +161,7 @@ bool RootComponent::restoreSMode (const juce::File& song, const std::vector<juce
 //==============================================================================
 void RootComponent::endSModeSession()
 {
-    if (AppAccess::registry() == nullptr || areStemsWaiting_) // for this way home, which shows them
+    if (AppAccess::registry() == nullptr || results_.isWaiting (BackgroundResults::stems)) // for this way home, which shows them
         return;
 
     // The history is still empty when the content was built anew over a running session.

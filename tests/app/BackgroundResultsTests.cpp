@@ -14,14 +14,14 @@ struct BackgroundResultsTests : juce::UnitTest
         juce::String shown;
         BackgroundResults results ([&] { return ! isWorking; });
 
-        const auto add = [&] (const juce::String& name, bool isFailure, bool isBatch)
+        const auto add = [&] (const juce::String& name, bool isFailure, BackgroundResults::Kind kind)
         {
             results.add ({ [&, name, isFailure]
                            {
                                shown << name;
                                isWorking = ! isFailure;
                            },
-                           isBatch });
+                           kind });
         };
 
         const auto comeHome = [&] (bool leadsToWork)
@@ -31,19 +31,20 @@ struct BackgroundResultsTests : juce::UnitTest
             return std::exchange (shown, {});
         };
 
-        add ("a", false, false);
+        add ("a", false, BackgroundResults::anyOther);
         expectEquals (std::exchange (shown, {}), juce::String ("a"));
 
-        add ("failure ", true, false);
-        add ("b", false, false);
-        add ("c", false, true);
-        expect (shown.isEmpty() && results.areSlicesOfBatchWaiting());
+        add ("failure ", true, BackgroundResults::anyOther);
+        add ("b", false, BackgroundResults::stems);
+        add ("c", false, BackgroundResults::slicesOfBatch);
+        expect (shown.isEmpty() && results.isWaiting (BackgroundResults::stems) && results.isWaiting (BackgroundResults::slicesOfBatch));
 
         expectEquals (comeHome (true), juce::String());
         expectEquals (comeHome (false), juce::String ("failure b"));
+        expect (! results.isWaiting (BackgroundResults::stems) && results.isWaiting (BackgroundResults::slicesOfBatch));
         expectEquals (comeHome (false), juce::String ("c"));
         expectEquals (comeHome (false), juce::String());
-        expect (! results.areSlicesOfBatchWaiting());
+        expect (! results.isWaiting (BackgroundResults::slicesOfBatch));
     }
 };
 
