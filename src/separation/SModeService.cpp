@@ -31,20 +31,13 @@ SModeService::SModeService (EventBus& bus) : eventBus (bus), separation (bus)
     };
 }
 
-SModeService::~SModeService()
-{
-    unsubscribe();
-}
-
 void SModeService::initialise()
 {
     log ("🎵", "=== initialise ===");
     separation.initialise();
 
-    completeSubscription =
-        eventBus.subscribe (separationComplete, [this] (const juce::var& paths) { onSeparationComplete (paths); });
-    errorSubscription =
-        eventBus.subscribe (separationError, [this] (const juce::var& reason) { onSeparationError (reason); });
+    subscriptions.add (eventBus, separationComplete, [this] (const juce::var& paths) { onSeparationComplete (paths); });
+    subscriptions.add (eventBus, separationError, [this] (const juce::var& reason) { onSeparationError (reason); });
 
     log ("✅", "Initialised, subscribed to separation events");
 }
@@ -52,16 +45,10 @@ void SModeService::initialise()
 void SModeService::shutdown()
 {
     log ("🎵", "=== shutdown ===");
-    unsubscribe();
+    subscriptions.clear();
     separation.shutdown();
     model.clear();
     stemsReady = false;
-}
-
-void SModeService::unsubscribe()
-{
-    eventBus.unsubscribe (separationComplete, completeSubscription);
-    eventBus.unsubscribe (separationError, errorSubscription);
 }
 
 void SModeService::reset()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/EventBus.h"
+#include "core/Subscriptions.h"
 #include "model/SModeSegmentModel.h"
 #include "separation/SModeSeparationService.h"
 
@@ -16,7 +16,6 @@ class SModeService : public IService
 {
 public:
     explicit SModeService (EventBus& eventBus);
-    ~SModeService() override;
 
     void initialise() override;
     void shutdown() override;
@@ -52,11 +51,8 @@ private:
     static std::vector<DecodedStem> decode (const std::vector<juce::File>& files);
     std::vector<DecodedStem> takeDecoded (const std::vector<juce::File>& files);
 
-    void unsubscribe();
-
     EventBus& eventBus;
-    EventBus::HandlerId completeSubscription = 0;
-    EventBus::HandlerId errorSubscription = 0;
+    Subscriptions subscriptions;
 
     std::mutex decodedAheadMutex;
     std::vector<DecodedStem> decodedAhead; // by the separation's worker, so that the window doesn't wait for it
