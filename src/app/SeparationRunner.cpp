@@ -49,14 +49,6 @@ bool isSilent (const juce::File& stem)
 void SeparationRunner::start (Request request)
 {
     jassert (! running);
-
-    if (engine == nullptr)
-    {
-        engine = std::make_unique<FullSongService> (bus);
-        engine->initialise();
-        juce::Logger::writeToLog ("[MainWindow] FullSongService initialized");
-    }
-
     running = true;
 
     worker.add ([this, request = std::move (request)] (const Worker::Job& job)
@@ -74,6 +66,11 @@ void SeparationRunner::start (Request request)
 
 FullSongService::Result SeparationRunner::separate (const Request& request, const Worker::Job& job)
 {
+    FullSongService engine (bus);
+    engine.initialise();
+    engine.shouldCancel = job.stopCheck();
+    juce::Logger::writeToLog ("[MainWindow] FullSongService initialized");
+
     SeparationLog log (request.keepsLogFile);
     log.write ("[MainWindow] Separation thread started");
     log.write ("[MainWindow] Input file: " + request.song.getFullPathName());
@@ -90,8 +87,7 @@ FullSongService::Result SeparationRunner::separate (const Request& request, cons
 
     try
     {
-        engine->shouldCancel = job.stopCheck();
-        result = engine->separateDrums (request.song, config, request.folderPrefix);
+        result = engine.separateDrums (request.song, config, request.folderPrefix);
 
         if (result.error.isEmpty() && isSilent (result.drumStemFile))
             result.error = "No drums were found.";

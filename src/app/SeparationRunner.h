@@ -36,7 +36,6 @@ private:
 
     EventBus& bus;
     bool running = false;
-    std::unique_ptr<FullSongService> engine; // made for the first song
     Worker worker { "SongSeparation" };
 
     JUCE_DECLARE_NON_COPYABLE (SeparationRunner)
