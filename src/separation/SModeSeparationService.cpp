@@ -60,15 +60,6 @@ juce::File findStem (const std::vector<juce::File>& files, const juce::String& s
 
 SModeSeparationService::SModeSeparationService (EventBus& bus) : eventBus (bus) {}
 
-SModeSeparationService::~SModeSeparationService()
-{
-    alive.expire();
-    cancelRequested = true;
-
-    if (worker.joinable())
-        worker.join();
-}
-
 void SModeSeparationService::initialise()
 {
     log ("🎵", "=== initialise ===");
@@ -103,9 +94,6 @@ void SModeSeparationService::startSeparation (const juce::File& song)
         return;
     }
 
-    if (worker.joinable())
-        worker.join(); // it has published its final notice and is ending
-
     sourceFile = song;
     running = true;
     cancelRequested = false;
@@ -119,7 +107,7 @@ void SModeSeparationService::startSeparation (const juce::File& song)
 
     try
     {
-        worker = std::thread ([this, song] { run (song); });
+        worker.emplace ("SModeSeparation").add ([this, song] (const Worker::Job& job) { job.post ([this, outcome = run (song, job)] { finish (outcome); }); });
     }
     catch (const std::exception& error)
     {
@@ -127,45 +115,45 @@ void SModeSeparationService::startSeparation (const juce::File& song)
     }
 }
 
-void SModeSeparationService::run (const juce::File& song)
+SModeSeparationService::Outcome SModeSeparationService::run (const juce::File& song, const Worker::Job& job)
 {
     log ("🎵", "Background thread started");
-    Outcome outcome;
+    juce::String error = "Unknown error";
 
     try
     {
-        outcome = separate (song);
+        return separate (song, job);
     }
-    catch (const std::exception& error)
+    catch (const std::exception& exception)
     {
-        outcome.error = describeError (error);
-        log ("❌", "Separation failed: " + outcome.error);
+        error = describeError (exception);
     }
     catch (...)
     {
-        outcome.error = "Unknown error";
-        log ("❌", "Separation failed: " + outcome.error);
     }
 
-    callAsyncWhileAlive (alive, [this, outcome] { finish (outcome); });
+    log ("❌", "Separation failed: " + error);
+    return { error, {} };
 }
 
-SModeSeparationService::Outcome SModeSeparationService::separate (const juce::File& song)
+SModeSeparationService::Outcome SModeSeparationService::separate (const juce::File& song, const Worker::Job& job)
 {
+    const auto isCancelled = [this, &job] { return cancelRequested || job.shouldStop(); };
+
     FullSongService engine (eventBus);
     engine.initialise();
-    engine.shouldCancel = [this] { return cancelRequested.load(); };
+    engine.shouldCancel = isCancelled;
 
     FullSongService::Config config;
     config.modelFileName = modelFileName;
     config.drumsOnly = false;
-    config.onProgress = [this] (int percent, const juce::String& message) { relayProgress (percent, message); };
+    config.onProgress = [this, &job] (int percent, const juce::String& message) { job.post ([this, percent, message] { relayProgress (percent, message); }); };
 
     log ("🎵", "Calling FullSongService::separateDrums (all stems mode)...");
     const auto result = engine.separateDrums (song, config, "smode_");
     engine.shutdown();
 
-    if (cancelRequested)
+    if (isCancelled())
     {
         log ("🎵", "Cancelled during separation");
         return { "Cancelled", {} };
@@ -241,15 +229,11 @@ std::vector<juce::File> SModeSeparationService::findStemOutputFiles (const juce:
 //==============================================================================
 void SModeSeparationService::relayProgress (int percent, const juce::String& message)
 {
-    callAsyncWhileAlive (alive,
-                         [this, percent, message]
-                         {
-                             if (! running)
-                                 return;
+    if (! running)
+        return;
 
-                             publishProgress (percent, message);
-                             log ("🎵", "Progress: " + juce::String (percent) + "% - " + message);
-                         });
+    publishProgress (percent, message);
+    log ("🎵", "Progress: " + juce::String (percent) + "% - " + message);
 }
 
 void SModeSeparationService::finish (const Outcome& outcome)

@@ -1,15 +1,15 @@
 #pragma once
 
-#include "core/Juce.h"
-#include "core/Liveness.h"
 #include "core/ServiceRegistry.h"
+#include "core/Worker.h"
 
 namespace kv5
 {
 
 class EventBus;
 
-/** Separates one song at a time into its four stems on a worker thread.
+/** Separates one song at a time into its four stems on a worker thread, which stops at the next chunk of the song when
+    this object is destroyed.
 
     Used on the message thread, where the bus also carries its notices: "smode.separation.progress",
     ".message", and at the end either ".complete" with the paths of the stems or ".error" with the reason.
@@ -18,9 +18,6 @@ class SModeSeparationService : public IService
 {
 public:
     explicit SModeSeparationService (EventBus& eventBus);
-
-    /** Waits for the worker, which stops at the next chunk of the song. */
-    ~SModeSeparationService() override;
 
     void initialise() override;
 
@@ -50,17 +47,16 @@ private:
         std::vector<juce::File> stems;
     };
 
-    void run (const juce::File& song);
-    Outcome separate (const juce::File& song);
+    Outcome run (const juce::File& song, const Worker::Job& job);
+    Outcome separate (const juce::File& song, const Worker::Job& job);
     void relayProgress (int percent, const juce::String& message);
     void finish (const Outcome& outcome);
     void publishProgress (int percent, const juce::String& message);
 
     EventBus& eventBus;
-    std::atomic<bool> running { false };
+    bool running = false;
     std::atomic<bool> cancelRequested { false };
-    Liveness alive;
-    std::thread worker;
+    std::optional<Worker> worker; // anew for each song, since the model lowers its thread's priority for good
 
     JUCE_DECLARE_NON_COPYABLE (SModeSeparationService)
 };
