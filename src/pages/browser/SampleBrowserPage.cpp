@@ -20,7 +20,7 @@ static constexpr TaggedLog logTeardown { "[DESTRUCTOR] " };
 
 static constexpr SamplePreviewCache::Config previewCacheConfig { 512 * 1024 * 1024, 60000, 2 };
 
-SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
+SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser"), eqDivider_ (std::make_unique<EqDividerComponent>())
 {
     setOpaque (true);
     setWantsKeyboardFocus (true);
@@ -46,7 +46,7 @@ SampleBrowserPage::SampleBrowserPage() : Component ("Sample Browser")
 
     ensureAudioReady();
     createSequencer();
-    createFrequencyChart();
+    addFrequencyChart();
     loadAnalysisCacheFromDisk();
     loadFolderCacheFromDisk();
     bindViewState();

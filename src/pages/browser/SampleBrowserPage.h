@@ -488,7 +488,7 @@ protected:
     void showSegmented (const juce::File& folder, const TransferReport& report);
 
     // Analysis
-    void createFrequencyChart();
+    void addFrequencyChart();
 
     /** Empties the chart and lifts its filters. Leaves the grid as it is. */
     void clearChart();

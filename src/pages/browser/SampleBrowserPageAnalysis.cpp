@@ -8,9 +8,8 @@ namespace kv5
 
 static constexpr TaggedLog logLine { "[Browser] " };
 
-void SampleBrowserPage::createFrequencyChart()
+void SampleBrowserPage::addFrequencyChart()
 {
-    eqDivider_ = std::make_unique<EqDividerComponent>();
     addAndMakeVisible (*eqDivider_);
 
     const auto showFirstPage = [this]
@@ -41,9 +40,7 @@ void SampleBrowserPage::clearChart()
     pages_.frequencyFilterIndices_.clear();
     pages_.excludedColours_.clear();
     pages_.hasFrequencyFilter_ = false;
-
-    if (eqDivider_ != nullptr)
-        eqDivider_->clearSamples();
+    eqDivider_->clearSamples();
 }
 
 void SampleBrowserPage::refillChartFromCache()
@@ -63,7 +60,7 @@ bool SampleBrowserPage::showInChart (int index)
     const auto& file = files_.getReference (index);
     const auto* analysis = markings_.findAnalysis (file.getFullPathName());
 
-    if (eqDivider_ == nullptr || analysis == nullptr || analysis->silent)
+    if (analysis == nullptr || analysis->silent)
         return false;
 
     eqDivider_->addSampleFrequency (index, analysis->frequency, file.getFileNameWithoutExtension(),
@@ -75,7 +72,7 @@ bool SampleBrowserPage::showInChart (int index)
 
 void SampleBrowserPage::completeChart()
 {
-    if (eqDivider_ != nullptr && ! analyser_.isAnalysisRunning())
+    if (! analyser_.isAnalysisRunning())
         eqDivider_->endProgressiveLoading();
 }
 
@@ -104,9 +101,6 @@ void SampleBrowserPage::applyStoredMarkings (Tile& tile) const
 //==============================================================================
 void SampleBrowserPage::startProgressiveEqDividerLoading()
 {
-    if (eqDivider_ == nullptr)
-        return logLine ("[FAILED] No EQ divider component available");
-
     clearChart();
     listingStage_ = ListingStage::analysing;
     analyser_.analyseListing (files_);
