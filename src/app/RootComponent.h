@@ -256,7 +256,6 @@ private:
     MentorButton mentorButton_;
     MentorNudge mentorNudge_;
     NudgeTimer nudgeTimer_;
-    bool mentorVisited_ = false;
     NotificationButton notificationButton_;
     std::unique_ptr<UpdateDialog> updateDialog_;
     std::unique_ptr<juce::FileChooser> chooser_;

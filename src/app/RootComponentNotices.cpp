@@ -164,8 +164,7 @@ void RootComponent::openMentorForCurrentPage()
     bus_.publish ("mentor.setContextSection", sectionId);
     switchTo (tutorialPage);
 
-    mentorVisited_ = true;
-    nudgeTimer_.stopTimer();
+    nudgeTimer_.stopTimer(); // for good, since only a nudge starts it again
     mentorNudge_.setVisible (false);
 }
 
@@ -178,12 +177,6 @@ void RootComponent::startNudging()
 
 void RootComponent::showNudge()
 {
-    if (mentorVisited_)
-    {
-        nudgeTimer_.stopTimer();
-        return;
-    }
-
     juce::Logger::writeToLog ("[MentorNudge] showing periodic nudge");
     mentorNudge_.setVisible (true);
     mentorNudge_.toFront (false);
