@@ -23,12 +23,7 @@ SModeService* findService()
 SModeService* findSession()
 {
     auto* service = findService();
-    return service != nullptr && service->stemsReady && ! service->model.stems.empty() ? service : nullptr;
-}
-
-bool hasAudio (const SModeSegmentModel& model)
-{
-    return std::any_of (model.stems.begin(), model.stems.end(), [] (const auto& stem) { return stem.audio->getNumSamples() > 0; });
+    return service != nullptr && service->stemsReady ? service : nullptr;
 }
 } // namespace
 
@@ -107,7 +102,7 @@ bool RootComponent::showRunningSMode()
 {
     auto* session = findSession();
 
-    if (session == nullptr || ! hasAudio (session->model))
+    if (session == nullptr)
         return false;
 
     juce::Logger::writeToLog (utf8 ("🔄 [RootComponent] S-Mode already active with audio — restoring UI"));

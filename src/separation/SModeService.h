@@ -37,8 +37,8 @@ public:
     void onSeparationError (const juce::var& reason);
 
     SModeSegmentModel model;
-    juce::File sourceFile; ///< the song of this session
-    std::atomic<bool> stemsReady { false };
+    juce::File sourceFile;                  ///< the song of this session
+    std::atomic<bool> stemsReady { false }; ///< The model holds its stems, at least one of them with audio.
 
 private:
     struct DecodedStem
