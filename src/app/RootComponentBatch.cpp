@@ -12,10 +12,7 @@ constexpr TaggedLog logProcessing { "[BatchFinalProcessing] " };
 
 BatchProcessing::Item toBatchItem (const WavePreviewPage::BatchExportItem& item)
 {
-    if (item.jobMode == (int) ProcessingMode::GridSlice && ! item.slicePoints.empty())
-        return { item.songName, { item.exportedFile, ProcessingMode::GridSlice, item.beatGrid, item.slicePoints } };
-
-    return { item.songName, { item.exportedFile, ProcessingMode::TempoFirst, item.beatGrid, {} } };
+    return { item.songName, { item.exportedFile, (ProcessingMode) item.jobMode, item.beatGrid, item.slicePoints } };
 }
 
 juce::String withReasons (const juce::String& text, const BatchFailures& failures)
