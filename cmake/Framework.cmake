@@ -2,10 +2,10 @@
 find_package(JUCE CONFIG REQUIRED)
 
 # Not asked of find_package: the framework's package answers only to its exact version.
-if(NOT JUCE_VERSION_MAJOR EQUAL 7)
+if(NOT JUCE_VERSION_MAJOR MATCHES "^[78]$")
     set(found "JUCE ${JUCE_VERSION} in ${JUCE_DIR}")
     unset(JUCE_DIR CACHE)
-    message(FATAL_ERROR "JUCE 7 is needed, not ${found}. Name the folder of JUCE 7's JUCEConfig.cmake in JUCE_DIR.")
+    message(FATAL_ERROR "JUCE 7 or 8 is needed, not ${found}. Name the folder of its JUCEConfig.cmake in JUCE_DIR.")
 endif()
 
 set(framework_modules
@@ -32,11 +32,15 @@ target_compile_definitions(korvane_framework
         JUCE_USE_CURL=1
         JUCE_STANDALONE_APPLICATION=1
         JUCE_REPORT_APP_USAGE=0
-        JUCE_DISPLAY_SPLASH_SCREEN=0
         JUCE_STRICT_REFCOUNTEDPOINTER=1
         JUCE_DONT_DECLARE_PROJECTINFO=1
     INTERFACE
         $<TARGET_PROPERTY:korvane_framework,COMPILE_DEFINITIONS>)
+if(JUCE_VERSION_MAJOR EQUAL 7)
+    target_compile_definitions(korvane_framework PUBLIC JUCE_DISPLAY_SPLASH_SCREEN=0)
+else()
+    target_compile_options(korvane_framework INTERFACE -Wno-deprecated-declarations) # JUCE 7 lacks what JUCE 8 has in their place
+endif()
 if(KORVANE_SANITIZE)
     target_compile_definitions(korvane_framework PUBLIC JUCE_FORCE_DEBUG=1)
 
@@ -74,7 +78,7 @@ endif()
 if(CMAKE_SYSTEM_NAME STREQUAL "Linux")
     # Distributions build the framework without its own copies of these.
     pkg_check_modules(linux_libraries REQUIRED IMPORTED_TARGET
-        flac vorbisfile vorbisenc vorbis ogg libpng libjpeg freetype2 alsa libcurl webkit2gtk-4.0 gtk+-x11-3.0)
+        flac vorbisfile vorbisenc vorbis ogg libpng libjpeg freetype2 alsa libcurl gdk-pixbuf-2.0)
     find_package(Threads REQUIRED)
-    target_link_libraries(korvane_framework PUBLIC PkgConfig::linux_libraries Threads::Threads ${CMAKE_DL_LIBS})
+    target_link_libraries(korvane_framework PUBLIC PkgConfig::linux_libraries juce::pkgconfig_JUCE_BROWSER_LINUX_DEPS Threads::Threads ${CMAKE_DL_LIBS})
 endif()

@@ -84,7 +84,7 @@ private:
     void setParameter (const juce::String& id, const juce::String& parameterId, float value);
     void loadEffectParameters (const juce::String& effectType);
     void showParameterValues();
-    void putIntoChain (const EffectState& effect);
+    void putIntoChain (const kv4juce::EffectState& effect);
     ParameterValues readFromChain (const juce::String& id, const juce::String& type) const;
 
     template <class Function>

@@ -138,7 +138,7 @@ void MainComponent::showParameterValues()
 }
 
 //==============================================================================
-void MainComponent::putIntoChain (const EffectState& effect)
+void MainComponent::putIntoChain (const kv4juce::EffectState& effect)
 {
     withChain ([&] (auto& chain)
                {

@@ -51,6 +51,10 @@ private:
         juce::StringArray getAvailableRenderingEngines() override { return {}; }
         void textInputRequired (juce::Point<int>, juce::TextInputTarget&) override {}
 
+       #if JUCE_MAJOR_VERSION > 7
+        bool isShowing() const override { return true; }
+       #endif
+
         FakeWindow& owner;
     };
 

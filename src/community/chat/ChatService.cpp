@@ -51,8 +51,9 @@ std::unique_lock<std::timed_mutex> waitForTurn (std::timed_mutex& mutex, const C
 {
     std::unique_lock turn (mutex, std::defer_lock);
 
-    while (! turn.owns_lock() && ! shouldStop())
-        turn.try_lock_until (std::chrono::system_clock::now() + std::chrono::milliseconds (10));
+    while (! shouldStop() && ! turn.try_lock_until (std::chrono::system_clock::now() + std::chrono::milliseconds (10)))
+    {
+    }
 
     return turn;
 }
