@@ -5,6 +5,7 @@
 #include "core/SafeFiles.h"
 #include "editor/ColourOptions.h"
 #include "editor/ColourPickers.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -221,7 +222,7 @@ void ColourTools::openColourPanel()
     options.dialogTitle = "Wave Editor Colours";
     options.componentToCentreAround = &page;
     options.useBottomRightCornerResizer = true;
-    panelWindows.emplace_back (options.launchAsync());
+    panelWindows.emplace_back (createDialogWindow (options))->enterModalState (true, nullptr, true);
 }
 
 void ColourTools::exportUiColours()

@@ -13,7 +13,7 @@ constexpr int headerHeight = 40, tabRowHeight = 36, margin = 15, buttonStripHeig
 class AddCategoryWindow : public juce::DialogWindow
 {
 public:
-    explicit AddCategoryWindow (juce::Colour background) : DialogWindow ("Add Category", background, true)
+    explicit AddCategoryWindow (juce::Colour background) : DialogWindow ("Add Category", background, true, false)
     {
         setUsingNativeTitleBar (false);
         setContentNonOwned (&dialog, true);
@@ -57,6 +57,7 @@ void AddCategoryDialog::showDialogAsync (juce::Component* parent, std::function<
 
     window->centreAroundComponent (parent, window->getWidth(), window->getHeight());
     window->setAlwaysOnTop (parent != nullptr && parent->getTopLevelComponent()->isAlwaysOnTop());
+    window->addToDesktop();
     window->enterModalState (true, nullptr, true);
 }
 

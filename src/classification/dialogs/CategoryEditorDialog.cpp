@@ -1,4 +1,5 @@
 #include "classification/dialogs/CategoryEditorDialog.h"
+#include "ui/DialogWindows.h"
 #include "ui/FocusOutline.h"
 #include "ui/SaveWarning.h"
 
@@ -57,7 +58,7 @@ bool CategoryEditorDialog::showDialog (juce::Component*, CustomCategoryManager& 
     options.resizable = false;
 
     // A window that takes the focus itself never hands it on, not even for the tab key.
-    auto* window = options.create();
+    auto* window = createDialogWindow (options);
     window->setWantsKeyboardFocus (false);
     window->enterModalState (true, nullptr, true);
     return true;

@@ -5,6 +5,7 @@
 #include "audio/AudioDeviceService.h"
 #include "classification/dialogs/SpectralAnalysisTab.h"
 #include "classification/dialogs/SpectralWaveformsTab.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -53,7 +54,10 @@ void showSpectralSeparateDialog (juce::Component* parent, const juce::AudioBuffe
     options.content.setOwned (new SpectralSeparateDialog (loop, sampleRate, numBars, beatsPerBar, std::move (onApply)));
     options.componentToCentreAround = parent;
     options.useNativeTitleBar = false;
-    options.launchAsync()->setResizeLimits (640, 520, 4000, 4000);
+
+    auto* window = createDialogWindow (options);
+    window->setResizeLimits (640, 520, 4000, 4000);
+    window->enterModalState (true, nullptr, true);
 }
 
 SpectralSeparateDialog::SpectralSeparateDialog (juce::AudioBuffer<float> loop, double loopSampleRate, int numBars, int beatsPerBar, ApplyCallback callback)

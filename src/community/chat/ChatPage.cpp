@@ -4,6 +4,7 @@
 #include "community/chat/NicknameDialog.h"
 #include "core/AppAccess.h"
 #include "core/TaggedLog.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -294,7 +295,7 @@ void ChatPage::showDialog (std::unique_ptr<NicknameDialog> dialog)
     options.useNativeTitleBar = false;
     options.resizable = false;
 
-    nicknameWindow_ = options.create();
+    nicknameWindow_ = createDialogWindow (options);
     nicknameWindow_->setWantsKeyboardFocus (false); // or it would keep the keys from the text field
     nicknameWindow_->enterModalState (true, nullptr, true);
 }

@@ -7,6 +7,7 @@
 #include "pages/settings/LearningModelPanel.h"
 #include "pages/settings/MidiSettingsPanel.h"
 #include "pages/settings/SettingsLook.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -99,7 +100,7 @@ void SettingsDialog::showDialog (juce::Component* parent)
         options.escapeKeyTriggersCloseButton = true;
         options.useNativeTitleBar = false;
         options.resizable = false;
-        options.launchAsync();
+        createDialogWindow (options)->enterModalState (true, nullptr, true);
     }
     catch (const std::exception& error)
     {

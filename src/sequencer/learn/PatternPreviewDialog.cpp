@@ -2,6 +2,7 @@
 
 #include "patterns/LoopMeasures.h"
 #include "sequencer/learn/LearnLook.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -36,7 +37,8 @@ void PatternPreviewDialog::showInWindow (juce::Component* parent, std::unique_pt
     options.content.setOwned (dialog.release());
 
     // Sized afterwards: the window starts with room for a title bar of the framework's.
-    auto* window = options.launchAsync();
+    auto* window = createDialogWindow (options);
+    window->enterModalState (true, nullptr, true);
     window->setResizeLimits (600, 600, 4000, 4000);
     window->centreAroundComponent (parent, openingWidthFor (numSteps), openingHeight);
 }

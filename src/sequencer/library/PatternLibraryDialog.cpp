@@ -2,6 +2,7 @@
 
 #include "sequencer/library/PatternPreviewEngine.h"
 #include "sequencer/library/PatternSetItem.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -29,7 +30,7 @@ std::unique_ptr<PatternSet> PatternLibraryDialog::showDialog (juce::Component*, 
     options.useNativeTitleBar = false;
     options.resizable = true;
 
-    const std::unique_ptr<juce::DialogWindow> window (options.create());
+    const std::unique_ptr<juce::DialogWindow> window (createDialogWindow (options));
     window->setWantsKeyboardFocus (false);
     window->setResizeLimits (860, 320, 4096, 4096);
 

@@ -1,6 +1,7 @@
 #include "pages/browser/variations/VariationOptionsDialog.h"
 #include "variations/EngineColorManager.h"
 #include "pages/browser/BrowserColours.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -44,7 +45,7 @@ void VariationOptionsDialog::showDialog (juce::Component* centreAround)
     options.resizable = false;
 
     // A window that takes the focus itself never hands it on.
-    auto* window = options.create();
+    auto* window = createDialogWindow (options);
     window->setWantsKeyboardFocus (false);
     window->enterModalState (true, nullptr, true);
 }
