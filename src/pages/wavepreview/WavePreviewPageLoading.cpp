@@ -142,9 +142,7 @@ void WavePreviewPage::audioLoaded (std::shared_ptr<const PreviewAudio> audio, bo
     if (! detectsTempo && ! batchMode_)
         state.status = BatchState::Status::analysed;
 
-    if (state.plan.needsLoops())
-        findLoops();
-
+    findLoops();
     refresh();
 }
 
@@ -161,7 +159,7 @@ void WavePreviewPage::fileAnalysed (size_t index, const std::optional<TempoFindi
     else
         states_[index].status = BatchState::Status::unreadable;
 
-    if (index == shownIndex_ && shown().plan.needsLoops())
+    if (index == shownIndex_)
         findLoops();
 
     refresh();
@@ -203,10 +201,10 @@ void WavePreviewPage::findLoops()
 {
     cancelLoopSearch();
 
-    if (audio_ == nullptr || shown().status != BatchState::Status::analysed)
-        return;
-
     auto& plan = shown().plan;
+
+    if (audio_ == nullptr || shown().status != BatchState::Status::analysed || ! plan.needsLoops())
+        return;
 
     if (plan.needsFit())
         return fitSelection();

@@ -257,9 +257,10 @@ struct WavePreviewPageTests : juce::UnitTest
         expect (pumpMessagesUntil ([&] { return ! grid.loops.empty(); }));
         expectLoops (grid, { { 0.567, 8.067 }, { 8.067, 15.567 } });
 
-        beginTest ("the mouse moves and erases loops");
+        beginTest ("the mouse moves and erases loops, which stay so when nothing but the step is changed");
         bench.drag (8.1, 9.96);
         bench.drag (2.0, 3.0, juce::ModifierKeys::rightButtonModifier);
+        bench.click ({ "1 LENGTH", "Continue" });
         expectLoops (page.getBeatGrid(), { { 9.942, 15.567 } });
     }
 
