@@ -30,7 +30,7 @@ void SlicePlan::setAudioLength (double seconds)
     if (beatGrid_.audioLength > 0.0)
     {
         source = TempoSource::detection;
-        keepsDownbeat = locked = false;
+        keepsDownbeat = locked = followsPart = false;
     }
 
     beatGrid_.audioLength = lockedSelectionEnd_ = seconds;

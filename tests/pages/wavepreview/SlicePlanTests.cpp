@@ -561,6 +561,14 @@ struct SlicePlanTests : juce::UnitTest
         plan.selectAll();
         expect (isGridOf (plan, whole) && ! plan.needsFit());
 
+        beginTest ("that grid leaves nothing to another recording in the file's place, though its tempo is typed before the detection");
+        const DrumStem other { "-p" + times (12, "x") };
+        selectAndFit (plan, played.getBars (14, 18));
+        plan.setAudioLength (play (other).getSeconds());
+        plan.setTempo (other.bpm);
+        plan.adopt (layGridAt (117.0f, play (other)));
+        expect (isGridOf (plan, planFor (other)));
+
         beginTest ("a grid that was set by hand or locked is not fitted, not even by a fit that is under way");
         const std::function<void (SlicePlan&)> interventions[] { [] (SlicePlan& p) { p.setTempo (117.0); },
                                                                  [] (SlicePlan& p) { p.setDownbeat (0.2); },
