@@ -2,6 +2,7 @@
 #include "core/AppAccess.h"
 #include "audio/MidiMappingService.h"
 #include "separation/SModeService.h"
+#include "support/FakeWindow.h"
 #include "support/MessageLoop.h"
 #include "support/Widgets.h"
 
@@ -127,6 +128,36 @@ struct RootComponentTests : juce::UnitTest
             for (const auto* button : std::initializer_list<juce::Button*> { content.find<ExitButton>(), content.find<PinButton>(), content.find<SettingsButton>(),
                                                                              content.find<DragButton>(), content.find<MentorButton>(), content.find<NotificationButton>() })
                 expect (! button->getWantsKeyboardFocus() && ! button->getMouseClickGrabsKeyboardFocus(), button->getName());
+        }
+
+        beginTest ("the computer's keys go to the page that plays, and never there from another program");
+        for (const auto page : { RootComponent::browserPage, RootComponent::sModePage })
+        {
+            const Content content (true);
+            FakeWindow window (*content.root);
+            const auto& player = *content.pages().getChildComponent (page);
+            content.root->grabKeyboardFocus();
+
+            for (const auto pageBefore : { RootComponent::processingPage, RootComponent::tutorialPage })
+            {
+                content.root->switchTo (pageBefore);
+                content.root->switchTo (page);
+                expect (player.hasKeyboardFocus (false));
+            }
+
+            content.root->switchTo (RootComponent::processingPage);
+            window.isActive = false;
+            window.getPeer()->handleFocusLoss();
+            content.root->switchTo (page);
+
+            for (auto* stem : findWidgets<StemWaveformComponent> (*content.root))
+                stem->mouseEnter (mouseEventAt (*stem, {}));
+
+            expect (! window.isActive);
+
+            window.isActive = true;
+            window.getPeer()->handleFocusGain();
+            expect (player.hasKeyboardFocus (false));
         }
 
         beginTest ("for the length of a double click the page is out of reach where the mouse was pressed");

@@ -17,6 +17,7 @@ public:
     ~FakeWindow() override { removeFromDesktop(); }
 
     bool isMinimised = false;
+    bool isActive = false; ///< Else the keyboard is another program's, until a component takes it.
     juce::RectangleList<int> marked;
 
 private:
@@ -44,8 +45,8 @@ private:
         bool setAlwaysOnTop (bool) override { return false; }
         void toFront (bool) override {}
         void toBehind (ComponentPeer*) override {}
-        bool isFocused() const override { return false; }
-        void grabFocus() override {}
+        bool isFocused() const override { return owner.isActive; }
+        void grabFocus() override { owner.isActive = true; }
         void performAnyPendingRepaintsNow() override {}
         void setAlpha (float) override {}
         juce::StringArray getAvailableRenderingEngines() override { return {}; }
