@@ -43,6 +43,8 @@ StemCacheEntry::StemCacheEntry (const juce::File& song, const juce::String& mode
       songHash (hashContent (song)),
       folder (getEntryFolder (song, modelFileName))
 {
+    if (belongsToAnotherSong())
+        folder = folder.getSiblingFile (folder.getFileName() + "_" + songHash);
 }
 
 /** How surely a file is the drum stem; 0 when it isn't. The song's own name doesn't count: it may speak of drums too. */

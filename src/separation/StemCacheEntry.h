@@ -7,8 +7,9 @@ namespace kv5
 
 /** The folder in the user data folder that keeps the stems of one song.
 
-    The folder is named after the song's name, size and date and the model. Two songs may agree in all of these, so a
-    hash of the song's content lies beside the stems, and the folder stays the first song's. Nothing removes old folders.
+    The folder is named after the song's name, size and date and the model. Two songs may agree in all of these, as do a
+    song and itself with other tags. So a hash of the song's content lies beside the stems, and stands in the name of the
+    folder of each but the first. Nothing removes old folders.
     The drum stem is stored last, so an entry with a drum stem is complete, whatever interrupted a save and however
     many separations save the same song at once.
 */
@@ -47,7 +48,7 @@ private:
 
     const juce::String songName;
     const juce::String songHash;
-    const juce::File folder;
+    juce::File folder;
 };
 
 } // namespace kv5

@@ -284,17 +284,21 @@ struct StemCacheEntryTests : juce::UnitTest
             expect (entry.find().canServe (false));
         }
 
-        beginTest ("songs of equal name, size and date don't get each other's stems, and take none from each other");
+        beginTest ("songs of equal name, size and date keep their own stems, from their second separation on when both began at once");
         {
             const auto namesake = folder.getChildFile ("other/song.wav");
             namesake.create();
             namesake.replaceWithText (juce::String::repeatedString ("x", 500) + juce::String::repeatedString ("y", 500));
             namesake.setLastModificationTime (song.getLastModificationTime());
 
+            entry.getFolder().deleteRecursively();
             const StemCacheEntry other (namesake, "htdemucs.onnx");
-            expect (other.getFolder() == entry.getFolder() && ! other.find().canServe (true));
+            entry.save (stems);
             other.save (stems);
             expect (entry.find().canServe (false) && ! other.find().canServe (true));
+
+            StemCacheEntry (namesake, "htdemucs.onnx").save (stems);
+            expect (entry.find().canServe (false) && StemCacheEntry (namesake, "htdemucs.onnx").find().canServe (false));
             entry.getFolder().deleteRecursively();
         }
     }
