@@ -1,3 +1,7 @@
+# Asked anew whenever CMake runs: on Debian 13 it would make other flags from what it keeps, and all would be built again.
+unset(__pkg_config_checked_JUCE_BROWSER_LINUX_DEPS CACHE)
+unset(__pkg_config_checked_linux_libraries CACHE)
+
 # The framework's modules, compiled once into a library that hands on its include folders and definitions.
 find_package(JUCE CONFIG REQUIRED)
 
