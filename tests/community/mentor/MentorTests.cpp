@@ -149,13 +149,14 @@ struct MentorServiceTests : juce::UnitTest
             Tutorials t;
             withAppSettings ([] (auto& settings) { settings.removeValue ("mentor.language"); });
             const auto previousLocale = juce::SystemStats::getEnvironmentVariable ("LC_ALL", {});
+            const juce::String programLocale (std::setlocale (LC_ALL, nullptr)); // JUCE 8 changes it whenever it draws text
 
             for (const auto& [locale, language] : { std::pair ("es_MX.UTF-8", Language::Spanish), std::pair ("C.UTF-8", Language::English) })
             {
                 setenv ("LC_ALL", locale, 1);
                 t.service.initialise();
                 expect (t.service.getLanguage() == language, locale);
-                expectEquals (juce::String (std::setlocale (LC_ALL, nullptr)), juce::String ("C"));
+                expectEquals (juce::String (std::setlocale (LC_ALL, nullptr)), programLocale);
             }
 
             setenv ("LC_ALL", previousLocale.toRawUTF8(), 1); // empty counts as unset
