@@ -36,7 +36,7 @@ public:
           audio (recording),
           writer (audio, folder),
           durationSeconds (audio.buffer.getNumSamples() / audio.sampleRate),
-          tempoEnding (tempo > 0.0f ? juce::String::formatted ("_%gbpm.wav", (double) tempo) : juce::String (".wav"))
+          tempoEnding (tempo > 0.0f ? "_" + juce::String (tempo) + "bpm.wav" : juce::String (".wav"))
     {
     }
 
