@@ -3,6 +3,7 @@
 #include "core/TaggedLog.h"
 #include "patterns/RhythmicPatternDatabase.h"
 #include "patterns/ShippedFiles.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -85,6 +86,7 @@ void PatternDatabaseLoader::load (bool showsWindow, std::function<void()> onComp
         loadingWindow_ = std::make_unique<juce::AlertWindow> ("Loading", juce::String(), juce::MessageBoxIconType::NoIcon);
         loadingWindow_->addProgressBarComponent (unknownProgress_);
         loadingWindow_->setEscapeKeyCancels (false);
+        putOnDesktop (*loadingWindow_);
         loadingWindow_->enterModalState();
     }
 

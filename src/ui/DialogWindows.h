@@ -5,14 +5,21 @@
 namespace kv5
 {
 
-/** In place of the framework's `create`, whose window lies on the desktop while it is built. JUCE 8 already shows it there,
-    and the window manager may keep the size and place that it has then.
+/** Opens a window that the framework built on the desktop, where JUCE 8 already shows it unfinished. It has to be visible
+    before it comes there: else it is painted only after the window manager has begun to place it, and may stay in the corner.
 */
+inline void putOnDesktop (juce::TopLevelWindow& window)
+{
+    window.removeFromDesktop();
+    window.setVisible (true);
+    window.addToDesktop();
+}
+
+/** In place of the framework's `create`. */
 inline juce::DialogWindow* createDialogWindow (juce::DialogWindow::LaunchOptions& options)
 {
     auto* window = options.create();
-    window->removeFromDesktop();
-    window->addToDesktop();
+    putOnDesktop (*window);
     return window;
 }
 

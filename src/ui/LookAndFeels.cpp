@@ -1,4 +1,5 @@
 #include "ui/LookAndFeels.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -75,6 +76,15 @@ void Kv5LookAndFeel::drawTreeviewPlusMinusBox (juce::Graphics& g, const juce::Re
 
     g.setColour (isMouseOver ? juce::Colours::white : juce::Colour (0xffcccccc));
     g.fillPath (triangle);
+}
+
+juce::AlertWindow* Kv5LookAndFeel::createAlertWindow (const juce::String& title, const juce::String& message, const juce::String& button1,
+                                                      const juce::String& button2, const juce::String& button3, juce::MessageBoxIconType icon,
+                                                      int numButtons, juce::Component* centredOn)
+{
+    auto* window = LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, centredOn);
+    putOnDesktop (*window);
+    return window;
 }
 
 void Kv5LookAndFeel::playAlertSound()

@@ -14,6 +14,8 @@ public:
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool highlighted, bool down) override;
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool highlighted, bool down) override;
     void drawTreeviewPlusMinusBox (juce::Graphics&, const juce::Rectangle<float>&, juce::Colour, bool isOpen, bool isMouseOver) override;
+    juce::AlertWindow* createAlertWindow (const juce::String& title, const juce::String& message, const juce::String& button1, const juce::String& button2,
+                                          const juce::String& button3, juce::MessageBoxIconType, int numButtons, juce::Component*) override;
     void playAlertSound() override; ///< Also raises the topmost modal dialog.
 };
 

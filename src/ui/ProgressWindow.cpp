@@ -1,4 +1,5 @@
 #include "ui/ProgressWindow.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -24,6 +25,7 @@ ProgressWindow::ProgressWindow (const juce::String& title, std::shared_ptr<JobPr
 {
     addProgressBarComponent (shownFraction);
     addButton ("Cancel", 0, juce::KeyPress (juce::KeyPress::escapeKey));
+    putOnDesktop (*this);
     enterModalState (true, juce::ModalCallbackFunction::create ([window = SafePointer<ProgressWindow> (this)] (int)
                                                                 {
                                                                     if (window != nullptr)

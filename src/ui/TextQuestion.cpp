@@ -1,4 +1,5 @@
 #include "ui/TextQuestion.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -21,6 +22,7 @@ void askForText (const TextQuestion& question, std::function<void (const juce::S
             answer (window->getTextEditorContents (fieldName));
     };
 
+    putOnDesktop (*window);
     window->enterModalState (true, juce::ModalCallbackFunction::create (onClosed), true);
 }
 

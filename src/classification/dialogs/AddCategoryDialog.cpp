@@ -1,4 +1,5 @@
 #include "classification/dialogs/AddCategoryDialog.h"
+#include "ui/DialogWindows.h"
 #include "ui/FocusOutline.h"
 
 namespace kv5
@@ -57,7 +58,7 @@ void AddCategoryDialog::showDialogAsync (juce::Component* parent, std::function<
 
     window->centreAroundComponent (parent, window->getWidth(), window->getHeight());
     window->setAlwaysOnTop (parent != nullptr && parent->getTopLevelComponent()->isAlwaysOnTop());
-    window->addToDesktop();
+    putOnDesktop (*window);
     window->enterModalState (true, nullptr, true);
 }
 
