@@ -169,7 +169,7 @@ void OnnxSeparationProvider::createSession (const juce::File& modelFile)
     options.SetGraphOptimizationLevel (ORT_ENABLE_ALL);
     options.SetExecutionMode (ORT_SEQUENTIAL);
     options.DisableMemPattern(); // would take a third more memory for the same speed
-    options.AddConfigEntry ("session.intra_op.spin_duration_us", "50"); // then waiting threads sleep, and leave the cores to others
+    options.AddConfigEntry ("session.intra_op.allow_spinning", "0"); // waiting threads sleep, and leave the cores to others
     logLine ("  intra=" + juce::String (numThreads) + " inter=1 mode=SEQUENTIAL gopt=ALL");
 
     session = std::make_unique<Ort::Session> (*env, modelFile.getFullPathName().toRawUTF8(), options);
