@@ -10,7 +10,7 @@ class StemBlender;
 
 /** Runs the separation model on a song and writes its stems as WAV files.
 
-    Once it has run, the model holds gigabytes until this object is deleted. One thread at a time.
+    Once it has run, the model holds about a gigabyte until this object is deleted. One thread at a time.
 */
 class OnnxSeparationProvider
 {
