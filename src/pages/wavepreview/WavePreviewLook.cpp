@@ -139,10 +139,11 @@ void WavePreviewLook::drawRotarySlider (juce::Graphics& g, int x, int y, int wid
 
 juce::String formatClock (double seconds, int numDecimals)
 {
-    const auto scale = std::pow (10.0, numDecimals);
-    const auto rounded = std::round (seconds * scale) / scale;
+    const auto scale = (int) std::pow (10.0, numDecimals);
+    const auto rounded = (int) std::lround (seconds * scale);
+    const auto clock = juce::String::formatted ("%d:%02d", rounded / scale / 60, rounded / scale % 60);
 
-    return juce::String ((int) (rounded / 60.0)) + juce::String::formatted (":%0*.*f", numDecimals > 0 ? numDecimals + 3 : 2, numDecimals, std::fmod (rounded, 60.0));
+    return numDecimals > 0 ? clock + "." + juce::String (rounded % scale).paddedLeft ('0', numDecimals) : clock;
 }
 
 } // namespace kv5
