@@ -2,6 +2,7 @@
 #include "app/NativeDrag.h"
 #include "app/StepLog.h"
 #include "core/TaggedLog.h"
+#include "ui/DialogWindows.h"
 
 #include <iostream>
 
@@ -19,7 +20,7 @@ MainWindow::MainWindow (const juce::String& name)
 try : juce::DocumentWindow (name,
                             juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId),
                             juce::DocumentWindow::allButtons,
-                            true)
+                            false)
 {
     loggedStep (tag, "Setting up the window", [this]
                 {
@@ -46,7 +47,7 @@ try : juce::DocumentWindow (name,
                 {
                     centreWithSize (startWidth, startHeight);
                     setBounds (getBounds().constrainedWithin (getParentMonitorArea())); // its controls are at its edge
-                    setVisible (true);
+                    putOnDesktop (*this);
                     getContentComponent()->grabKeyboardFocus();
                 });
 
