@@ -2,7 +2,6 @@
 #include "app/NativeDrag.h"
 #include "app/StepLog.h"
 #include "core/TaggedLog.h"
-#include "ui/DialogWindows.h"
 
 #include <iostream>
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/RootComponent.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -19,6 +20,7 @@ private:
     void askBeforeQuitting (const juce::String& title, const juce::String& text, const juce::String& cancelButton);
 
     bool isAsking = false;
+    ResizeRelease resizeRelease;
 };
 
 /** The window's content in its starting size and connected to the event bus, for hosts that bring their own window. */

@@ -23,4 +23,22 @@ inline juce::DialogWindow* createDialogWindow (juce::DialogWindow::LaunchOptions
     return window;
 }
 
+/** Lets go of a window that was resized by its corner or border. On Linux, JUCE 8 leaves that to the window manager and never hears
+    that the mouse button was released: the window would go on following the mouse. Asked for the real buttons, it looks at them
+    again with the next move.
+*/
+struct ResizeRelease : juce::MouseListener
+{
+    ResizeRelease() { juce::Desktop::getInstance().addGlobalMouseListener (this); }
+    ~ResizeRelease() override { juce::Desktop::getInstance().removeGlobalMouseListener (this); }
+
+    void mouseDown (const juce::MouseEvent& event) override
+    {
+        const auto* pressed = event.eventComponent;
+
+        if (dynamic_cast<const juce::ResizableCornerComponent*> (pressed) != nullptr || dynamic_cast<const juce::ResizableBorderComponent*> (pressed) != nullptr)
+            juce::ModifierKeys::getCurrentModifiersRealtime();
+    }
+};
+
 } // namespace kv5
