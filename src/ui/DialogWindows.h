@@ -23,9 +23,9 @@ inline juce::DialogWindow* createDialogWindow (juce::DialogWindow::LaunchOptions
     return window;
 }
 
-/** Lets go of a window that was resized by its corner or border. On Linux, JUCE 8 leaves that to the window manager and never hears
-    that the mouse button was released: the window would go on following the mouse. Asked for the real buttons, it looks at them
-    again with the next move.
+/** Lets go of a window that was resized by its corner or border. On Linux, JUCE 8 leaves that to the window manager, which doesn't know
+    the window's limits, and never hears that the mouse button was released: the window would go on following the mouse. Asked for the
+    real buttons, it looks at them again with the next move.
 */
 struct ResizeRelease : juce::MouseListener
 {
@@ -34,10 +34,22 @@ struct ResizeRelease : juce::MouseListener
 
     void mouseDown (const juce::MouseEvent& event) override
     {
-        const auto* pressed = event.eventComponent;
-
-        if (dynamic_cast<const juce::ResizableCornerComponent*> (pressed) != nullptr || dynamic_cast<const juce::ResizableBorderComponent*> (pressed) != nullptr)
+        if (findResizedWindow (event) != nullptr)
             juce::ModifierKeys::getCurrentModifiersRealtime();
+    }
+
+    void mouseUp (const juce::MouseEvent& event) override
+    {
+        if (auto* window = findResizedWindow (event))
+            window->setBoundsConstrained (window->getBounds());
+    }
+
+private:
+    static juce::ResizableWindow* findResizedWindow (const juce::MouseEvent& event)
+    {
+        const auto* pressed = event.eventComponent;
+        const auto resizes = dynamic_cast<const juce::ResizableCornerComponent*> (pressed) != nullptr || dynamic_cast<const juce::ResizableBorderComponent*> (pressed) != nullptr;
+        return resizes ? pressed->findParentComponentOfClass<juce::ResizableWindow>() : nullptr;
     }
 };
 
