@@ -40,7 +40,8 @@ void PatternPreviewDialog::showInWindow (juce::Component* parent, std::unique_pt
     auto* window = createDialogWindow (options);
     window->enterModalState (true, nullptr, true);
     window->setResizeLimits (600, 600, 4000, 4000);
-    window->centreAroundComponent (parent, openingWidthFor (numSteps), openingHeight);
+    window->setContentComponentSize (openingWidthFor (numSteps), openingHeight);
+    window->centreAroundComponent (parent, window->getWidth(), window->getHeight());
 }
 
 PatternPreviewDialog::PatternPreviewDialog (const Extraction& extraction, const juce::String& sourceName, juce::AudioBuffer<float> audio, double sampleRate)
