@@ -1,4 +1,5 @@
 #include "app/RootComponent.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -144,20 +145,20 @@ void RootComponent::handleEditorRequest (const juce::var& payload)
 void RootComponent::chooseFile (const juce::String& title, const juce::File& startFolder, const juce::String& patterns, int kind, std::function<void (const juce::File&)> useAnswer)
 {
     chooser_ = std::make_unique<juce::FileChooser> (title, startFolder, patterns, true);
-    chooser_->launchAsync (juce::FileBrowserComponent::openMode | kind,
-                           [useAnswer = std::move (useAnswer)] (const juce::FileChooser& chooser) { useAnswer (chooser.getResult()); });
+    openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | kind,
+                     [useAnswer = std::move (useAnswer)] (const juce::FileChooser& chooser) { useAnswer (chooser.getResult()); });
 }
 
 void RootComponent::showSongChooser (std::function<void (const juce::Array<juce::File>&)> onAnswer)
 {
     chooser_ = std::make_unique<juce::FileChooser> ("Select Audio Files", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
                                                     "*.wav;*.mp3;*.aiff;*.aif;*.flac;*.ogg;*.m4a;*.mp4;*.wma");
-    chooser_->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles | juce::FileBrowserComponent::canSelectMultipleItems,
-                           [alive = alive_.token(), onAnswer = std::move (onAnswer)] (const juce::FileChooser& chooser)
-                           {
-                               if (alive)
-                                   onAnswer (chooser.getResults());
-                           });
+    openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles | juce::FileBrowserComponent::canSelectMultipleItems,
+                     [alive = alive_.token(), onAnswer = std::move (onAnswer)] (const juce::FileChooser& chooser)
+                     {
+                         if (alive)
+                             onAnswer (chooser.getResults());
+                     });
 }
 
 void RootComponent::chooseSongs()

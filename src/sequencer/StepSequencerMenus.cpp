@@ -3,6 +3,7 @@
 #include "classification/dialogs/CategoryEditorDialog.h"
 #include "patterns/PatternLibrary.h"
 #include "sequencer/RatchetEditorPopup.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -170,12 +171,12 @@ void StepSequencerComponent::chooseSample (int row)
 {
     sampleChooser_ = std::make_unique<juce::FileChooser> ("Select Audio File", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
                                                           "*.wav;*.aif;*.aiff");
-    sampleChooser_->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
-                                 [editor = SafePointer (this), row] (const juce::FileChooser& chooser)
-                                 {
-                                     if (editor != nullptr)
-                                         editor->assignChosenSample (row, chooser.getResult());
-                                 });
+    openFileChooser (*sampleChooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
+                     [editor = SafePointer (this), row] (const juce::FileChooser& chooser)
+                     {
+                         if (editor != nullptr)
+                             editor->assignChosenSample (row, chooser.getResult());
+                     });
 }
 
 void StepSequencerComponent::assignChosenSample (int row, const juce::File& file)

@@ -6,6 +6,7 @@
 #include "core/Text.h"
 #include "sequencer/OncePerSecond.h"
 #include "sequencer/PatternRender.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -231,12 +232,12 @@ void WaveDragArea::saveAs()
     const auto proposal = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory).getChildFile ("pattern_render.wav");
 
     chooser_ = std::make_unique<juce::FileChooser> ("Save Pattern as Wave", proposal, "*.wav");
-    chooser_->launchAsync (Browser::saveMode | Browser::canSelectFiles | Browser::warnAboutOverwriting,
-                           [area = SafePointer (this), source = preparedFile_] (const juce::FileChooser& chooser)
-                           {
-                               if (area != nullptr && chooser.getResult() != juce::File())
-                                   area->confirmAndSave (source, chooser.getResult());
-                           });
+    openFileChooser (*chooser_, Browser::saveMode | Browser::canSelectFiles | Browser::warnAboutOverwriting,
+                     [area = SafePointer (this), source = preparedFile_] (const juce::FileChooser& chooser)
+                     {
+                         if (area != nullptr && chooser.getResult() != juce::File())
+                             area->confirmAndSave (source, chooser.getResult());
+                     });
 }
 
 void WaveDragArea::savePreparedFileTo (const juce::File& chosen)

@@ -27,6 +27,15 @@ inline juce::DialogWindow* createDialogWindow (juce::DialogWindow::LaunchOptions
     return window;
 }
 
+/** In place of a chooser's `launchAsync`. Where the system has no chooser, the window is the framework's own. */
+inline void openFileChooser (juce::FileChooser& chooser, int flags, std::function<void (const juce::FileChooser&)> onAnswer)
+{
+    chooser.launchAsync (flags, std::move (onAnswer));
+
+    if (auto* window = dynamic_cast<juce::FileChooserDialogBox*> (juce::Component::getCurrentlyModalComponent()))
+        putOnDesktop (*window);
+}
+
 /** Lets go of a window that was resized by its corner or border. On Linux, JUCE 8 leaves that to the window manager, which doesn't know
     the window's limits, and never hears that the mouse button was released: the window would go on following the mouse. Asked for the
     real buttons, it looks at them again with the next move.

@@ -2,6 +2,7 @@
 #include "core/AppAccess.h"
 #include "audio/AudioDeviceService.h"
 #include "audio/AudioFormats.h"
+#include "ui/DialogWindows.h"
 #include "variations/VariationSettings.h"
 
 namespace kv5
@@ -143,8 +144,8 @@ void EngineLabPage::showMessage (juce::MessageBoxIconType icon, const juce::Stri
 void EngineLabPage::chooseFile()
 {
     chooser_ = std::make_unique<juce::FileChooser> ("Choose audio file", juce::File(), "*.wav;*.aif;*.aiff;*.mp3;*.flac;*.ogg");
-    chooser_->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
-                           [this] (const juce::FileChooser& chooser) { setCurrentFile (chooser.getResult()); });
+    openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
+                     [this] (const juce::FileChooser& chooser) { setCurrentFile (chooser.getResult()); });
 }
 
 void EngineLabPage::setCurrentFile (const juce::File& file)

@@ -2,6 +2,7 @@
 #include "editor/BufferSource.h"
 #include "editor/EditorSample.h"
 #include "editor/Trace.h"
+#include "ui/DialogWindows.h"
 
 namespace kv4juce
 {
@@ -162,7 +163,7 @@ void WaveformSection::loadExternalAudioStereo (const std::vector<std::vector<flo
 void WaveformSection::loadAudioFile()
 {
     chooser = std::make_unique<juce::FileChooser> ("Load Audio File", juce::File(), "*.wav;*.aiff;*.mp3;*.flac;*.ogg;*.m4a");
-    chooser->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
+    kv5::openFileChooser (*chooser, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
                           [this] (const juce::FileChooser& answered) { loadChosenFile (answered.getResult()); });
 }
 

@@ -4,6 +4,7 @@
 #include "core/Text.h"
 #include "audio/AudioFormats.h"
 #include "audio/MidiMappingService.h"
+#include "ui/DialogWindows.h"
 #include "ui/ProgressWindow.h"
 #include "variations/VariationSettings.h"
 #include "sequencer/StepSequencerComponent.h"
@@ -355,12 +356,12 @@ void SampleBrowserPage::showMenu (juce::PopupMenu menu, const juce::PopupMenu::O
 void SampleBrowserPage::chooseFolder (const juce::String& title, const juce::File& startFolder, std::function<void (const juce::File&)> onChosen)
 {
     chooser_ = std::make_unique<juce::FileChooser> (title, startFolder);
-    chooser_->launchAsync (juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectDirectories,
-                           [alive = alive_.token(), answer = std::move (onChosen)] (const juce::FileChooser& chooser)
-                           {
-                               if (alive)
-                                   answer (chooser.getResult());
-                           });
+    openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectDirectories,
+                     [alive = alive_.token(), answer = std::move (onChosen)] (const juce::FileChooser& chooser)
+                     {
+                         if (alive)
+                             answer (chooser.getResult());
+                     });
 }
 
 void SampleBrowserPage::askForName (const TextQuestion& question, std::function<void (const juce::String&)> onEntered)

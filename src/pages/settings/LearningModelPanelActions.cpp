@@ -4,6 +4,7 @@
 #include "core/TaggedLog.h"
 #include "pages/browser/markings/StoredClassifications.h"
 #include "pages/browser/SampleBrowserPage.h"
+#include "ui/DialogWindows.h"
 
 namespace kv5
 {
@@ -213,11 +214,11 @@ void LearningModelPanel::runOnClassifier (std::function<bool (ml::DrumMLClassifi
 void LearningModelPanel::chooseDatabaseFile (const juce::String& title, int mode, std::function<void (const juce::File&)> useFile)
 {
     chooser = std::make_unique<juce::FileChooser> (title, juce::File(), "*.json");
-    chooser->launchAsync (mode | juce::FileBrowserComponent::canSelectFiles, [useFile, alive = liveness.token()] (const juce::FileChooser& finished)
-                          {
-                              if (alive && finished.getResult() != juce::File())
-                                  useFile (finished.getResult());
-                          });
+    openFileChooser (*chooser, mode | juce::FileBrowserComponent::canSelectFiles, [useFile, alive = liveness.token()] (const juce::FileChooser& finished)
+                     {
+                         if (alive && finished.getResult() != juce::File())
+                             useFile (finished.getResult());
+                     });
 }
 
 void LearningModelPanel::confirm (const juce::String& title, const juce::String& message, const juce::String& yes, std::function<void()> action)
