@@ -64,6 +64,8 @@ private:
         const auto resizes = dynamic_cast<const juce::ResizableCornerComponent*> (pressed) != nullptr || dynamic_cast<const juce::ResizableBorderComponent*> (pressed) != nullptr;
         return resizes ? pressed->findParentComponentOfClass<juce::ResizableWindow>() : nullptr;
     }
+
+    JUCE_DECLARE_NON_COPYABLE (ResizeRelease)
 };
 
 } // namespace kv5
