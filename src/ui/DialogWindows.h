@@ -13,6 +13,7 @@ inline void putOnDesktop (juce::TopLevelWindow& window)
     window.removeFromDesktop();
     window.setVisible (true);
     window.addToDesktop();
+    window.toFront (true); // asks for the keyboard, which not every window manager gives to new windows
 }
 
 /** In place of the framework's `create`. */
