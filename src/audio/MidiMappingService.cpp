@@ -6,6 +6,7 @@ namespace kv5
 {
 
 static constexpr float keyboardVelocity = 0.8f;
+static constexpr int midiInputPollMs = 300; // shorter than it takes to plug a keyboard out and in
 
 static constexpr TaggedLog logLine { "[MidiMappingService] " };
 
@@ -58,7 +59,7 @@ void MidiMappingService::detach()
 {
     shuttingDown = true;
     midiLearnMode = false;
-    stopTimer();
+    stopTimer (transportTimer);
     disconnectFromDeviceManager();
 
     if (pageSubscription != 0)
@@ -87,18 +88,19 @@ void MidiMappingService::connectToDeviceManager (juce::AudioDeviceManager* manag
     disconnectFromDeviceManager();
     deviceManager = manager;
 
-    const auto inputs = juce::MidiInput::getAvailableDevices();
-    midiFileLog ("[connectToDeviceManager] MIDI inputs available: " + juce::String (inputs.size()));
+    knownInputs = juce::MidiInput::getAvailableDevices();
+    midiFileLog ("[connectToDeviceManager] MIDI inputs available: " + juce::String (knownInputs.size()));
 
-    for (const auto& input : inputs)
+    for (const auto& input : knownInputs)
         if (! manager->isMidiInputDeviceEnabled (input.identifier))
             manager->setMidiInputDeviceEnabled (input.identifier, true);
 
     manager->addMidiInputDeviceCallback ({}, this); // no identifier: once for all enabled inputs, also later ones
+    startTimer (midiInputTimer, midiInputPollMs);
     player.setSource (this);
     manager->addAudioCallback (&player);
 
-    midiFileLog (utf8 ("[connectToDeviceManager] Connected to AudioDeviceManager — ") + juce::String (inputs.size())
+    midiFileLog (utf8 ("[connectToDeviceManager] Connected to AudioDeviceManager — ") + juce::String (knownInputs.size())
                  + " MIDI devices, audio output bridged");
     logLine ("Connected to AudioDeviceManager for MIDI input + audio output");
 }
@@ -108,11 +110,63 @@ void MidiMappingService::disconnectFromDeviceManager()
     if (deviceManager == nullptr)
         return;
 
+    stopTimer (midiInputTimer);
     deviceManager->removeAudioCallback (&player);
     player.setSource (nullptr);
     deviceManager->removeMidiInputDeviceCallback ({}, this);
     deviceManager = nullptr;
     logLine ("Disconnected from AudioDeviceManager");
+}
+
+/** Takes up keyboards that are plugged in. The manager keeps the input of one that was pulled out as enabled, and on Linux it stays
+    silent ever after.
+*/
+void MidiMappingService::followMidiInputs()
+{
+    const auto inputs = juce::MidiInput::getAvailableDevices();
+    const auto previousInputs = std::exchange (knownInputs, inputs);
+
+    for (const auto& input : previousInputs)
+    {
+        if (inputs.contains (input))
+            continue;
+
+        if (! deviceManager->isMidiInputDeviceEnabled (input.identifier))
+        {
+            disabledInputs.add (input.name);
+            continue;
+        }
+
+        logLine ("MIDI input lost: " + input.name);
+        deviceManager->setMidiInputDeviceEnabled (input.identifier, false);
+
+        // Nobody can let go of its keys any more.
+        for (int note = 0; note < numNotes; ++note)
+            handleNoteOff (0, note);
+    }
+
+    for (const auto& input : inputs)
+    {
+        if (previousInputs.contains (input))
+            continue;
+
+        if (const auto disabled = disabledInputs.indexOf (input.name); disabled >= 0)
+        {
+            disabledInputs.remove (disabled);
+            continue;
+        }
+
+        logLine ("MIDI input found: " + input.name);
+        deviceManager->setMidiInputDeviceEnabled (input.identifier, true);
+    }
+}
+
+void MidiMappingService::timerCallback (int timer)
+{
+    if (timer == transportTimer)
+        lookForTransportEnd();
+    else
+        followMidiInputs();
 }
 
 void MidiMappingService::setMidiChannelFilter (int channel)

@@ -28,7 +28,7 @@ class MidiMappingService : public IService,
                            public juce::AudioSource,
                            public juce::MidiInputCallback,
                            public SamplePreviewCache::Listener,
-                           private juce::Timer
+                           private juce::MultiTimer
 {
 public:
     using SharedBuffer = SamplePreviewCache::SharedBuffer;
@@ -208,7 +208,11 @@ private:
     void publishLater (const std::string& topic, const juce::var& payload);
     void learnNote (int note);
     void mapChangedPage (const juce::var& paths);
-    void timerCallback() override;
+
+    enum { transportTimer, midiInputTimer };
+    void timerCallback (int timer) override;
+    void lookForTransportEnd();
+    void followMidiInputs();
 
     MidiSlot createSlot (const juce::File& file) const;
 
@@ -259,6 +263,8 @@ private:
     SModeTransport smodeTransport;
 
     juce::AudioDeviceManager* deviceManager = nullptr;
+    juce::Array<juce::MidiDeviceInfo> knownInputs;
+    juce::StringArray disabledInputs; ///< The names of those that the user had switched off when they went away.
     juce::AudioSourcePlayer player; // after what it plays, because its destructor still calls the source
 
     std::atomic<bool> shuttingDown { false };

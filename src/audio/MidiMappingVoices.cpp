@@ -227,7 +227,7 @@ void MidiMappingService::startSModeTransport (double startSeconds)
         return;
 
     smodeTransport.start (startSeconds * (model->sampleRate > 0.0 ? model->sampleRate : 44100.0));
-    startTimer (transportPollMs);
+    startTimer (transportTimer, transportPollMs);
     juce::Logger::writeToLog ("[MidiMapping] Transport START at " + juce::String (startSeconds, 2) + "s");
 }
 
@@ -238,12 +238,12 @@ void MidiMappingService::stopSModeTransport()
 }
 
 /** Looks for the transport's end, because the audio callback can't post a message without allocating. */
-void MidiMappingService::timerCallback()
+void MidiMappingService::lookForTransportEnd()
 {
     if (smodeTransport.isRunning())
         return;
 
-    stopTimer();
+    stopTimer (transportTimer);
 
     if (smodeTransport.takeEndReached())
         getBus().publish ("smode.transport.stopped", {});
