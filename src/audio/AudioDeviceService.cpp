@@ -7,6 +7,7 @@ namespace kv5
 static constexpr int numOutputChannels = 2;
 static constexpr int maxReconnectAttempts = 3;
 static constexpr int checkIntervalMs = 1000;
+static constexpr int patientIntervalMs = 3000; // an attempt takes some milliseconds
 
 static constexpr TaggedLog logLine { "[AudioService] " };
 
@@ -32,9 +33,7 @@ void AudioDeviceService::initialise()
     else
     {
         logLine ("No audio device available on initialise.");
-
-        if (! knownDevices.isEmpty())
-            beginReconnection();
+        beginReconnection();
     }
 }
 
@@ -242,13 +241,21 @@ void AudioDeviceService::timerCallback()
         return;
     }
 
-    if (! beginReconnectionAttempt())
+    if (reconnectAttempts < maxReconnectAttempts)
     {
-        stopTimer();
-        return;
+        beginReconnectionAttempt();
+        refreshToDefaultDevice();
     }
+    else
+    {
+        // Goes on for as long as the program is open, so without a word in the log.
+        startTimer (patientIntervalMs);
+        renewDeviceLists();
+        openDefaultDevice();
 
-    refreshToDefaultDevice();
+        if (isDeviceOpen())
+            announceOpenedDevice();
+    }
 
     if (isDeviceOpen())
         endReconnection();
@@ -352,6 +359,11 @@ void AudioDeviceService::refreshToDefaultDevice()
         return;
     }
 
+    announceOpenedDevice();
+}
+
+void AudioDeviceService::announceOpenedDevice()
+{
     const auto newName = getCurrentDeviceName();
     logLine ("Opened device: " + newName);
 
@@ -383,9 +395,22 @@ void AudioDeviceService::refreshAvailableDevices()
 void AudioDeviceService::scanForDevices()
 {
     logLine ("[SCAN] No working device - performing device scan...");
+    renewDeviceLists();
+}
 
-    // Some systems don't announce new devices, so the manager's own list has to be renewed.
-    for (auto* type : deviceManager.getAvailableDeviceTypes())
+void AudioDeviceService::renewDeviceLists()
+{
+    const auto& types = deviceManager.getAvailableDeviceTypes();
+    const auto alsa = std::find_if (types.begin(), types.end(), [] (auto* type) { return type->getTypeName() == "ALSA"; });
+
+    // ALSA's list is made only once, so another takes its place.
+    if (alsa != types.end())
+    {
+        deviceManager.removeAudioDeviceType (*alsa);
+        deviceManager.addAudioDeviceType (std::unique_ptr<juce::AudioIODeviceType> (juce::AudioIODeviceType::createAudioIODeviceType_ALSA()));
+    }
+
+    for (auto* type : types)
         type->scanForDevices();
 }
 

@@ -26,7 +26,7 @@ public:
     void shutdown() override;
     void changeListenerCallback (juce::ChangeBroadcaster* source) override;
 
-    /** Runs once a second: looks whether the open device still plays, or tries to open one. */
+    /** Runs once a second, less often after some vain attempts: looks whether the open device still plays, or tries to open one. */
     void timerCallback() override;
 
     void addAudioCallback (juce::AudioIODeviceCallback* callback);
@@ -36,6 +36,9 @@ public:
     /** The output devices of every device type; a name that two types list appears twice. */
     juce::StringArray getAvailableOutputDevices() const;
     juce::StringArray getAvailableMidiInputs() const;
+
+    /** Finds devices that the system didn't announce. */
+    void renewDeviceLists();
     bool isDeviceAvailable (const juce::String& name) const;
 
     /** Empty when no device is open. */
@@ -92,6 +95,7 @@ private:
     void openDefaultDevice();
     void refreshAvailableDevices();
     void refreshToDefaultDevice();
+    void announceOpenedDevice();
     void scanForDevices();
     void handleDeviceListChange();
     void notifyDeviceChangeListeners (const juce::String& deviceName, bool available);

@@ -148,6 +148,23 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Busy"; }));
         }
 
+        beginTest ("one that is plugged in, or stops being busy, long after the start is opened, though nobody announces it");
+        for (const auto& atStart : { juce::StringArray(), juce::StringArray ("Interface") })
+        {
+            Fixture f (atStart);
+            f.devices.failToOpen = true;
+            f.service.initialise();
+            f.service.getDeviceManager().removeChangeListener (&f.service);
+
+            for (int check = 0; check < 10; ++check)
+                f.service.timerCallback();
+
+            f.devices.failToOpen = false;
+            f.devices.setDevices ({ "Interface" });
+            f.service.timerCallback();
+            expectEquals (f.service.getCurrentDeviceName(), juce::String ("Interface"));
+        }
+
         beginTest ("devices of all types are offered and can be chosen, with their buffer sizes");
         {
             Fixture f ({ "Speakers" });
