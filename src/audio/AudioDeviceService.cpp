@@ -398,13 +398,23 @@ void AudioDeviceService::scanForDevices()
     renewDeviceLists();
 }
 
+/** Whether a new list of ALSA's devices still names the open one and the default one, which a device that is used alone may hide. */
+static bool canRenew (const juce::AudioIODeviceType& alsa, const juce::String& openDevice)
+{
+    const std::unique_ptr<juce::AudioIODeviceType> renewed (juce::AudioIODeviceType::createAudioIODeviceType_ALSA());
+    renewed->scanForDevices();
+
+    const auto names = renewed->getDeviceNames();
+    return names.contains (openDevice) && names.contains (alsa.getDeviceNames()[0]);
+}
+
 void AudioDeviceService::renewDeviceLists()
 {
     const auto& types = deviceManager.getAvailableDeviceTypes();
     const auto alsa = std::find_if (types.begin(), types.end(), [] (auto* type) { return type->getTypeName() == "ALSA"; });
 
     // ALSA's list is made only once, so another takes its place.
-    if (alsa != types.end())
+    if (alsa != types.end() && (! isDeviceOpen() || canRenew (**alsa, getCurrentDeviceName())))
     {
         deviceManager.removeAudioDeviceType (*alsa);
         deviceManager.addAudioDeviceType (std::unique_ptr<juce::AudioIODeviceType> (juce::AudioIODeviceType::createAudioIODeviceType_ALSA()));

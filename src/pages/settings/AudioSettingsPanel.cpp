@@ -37,6 +37,9 @@ AudioSettingsPanel::AudioSettingsPanel (AudioDeviceService* audioService) : serv
     addBox (*this, bufferBox, 0.5f, [this] { onBufferChanged(); });
     addLabel (*this, bufferHint, "Lower = less latency, higher CPU. Higher = more stable.", hintStyle);
 
+    if (service != nullptr)
+        service->renewDeviceLists();
+
     refreshDeviceList();
     startTimer (devicePollMs);
     logLine ("=== CONSTRUCTOR END ===");
