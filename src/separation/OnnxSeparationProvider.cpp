@@ -6,10 +6,6 @@
 
 #include <random>
 
-#if JUCE_LINUX
-#include <sys/resource.h>
-#endif
-
 namespace kv5
 {
 
@@ -156,20 +152,15 @@ OnnxSeparationProvider::OnnxSeparationProvider (const juce::File& modelFile)
 
 void OnnxSeparationProvider::createSession (const juce::File& modelFile)
 {
-#if JUCE_LINUX
-    setpriority (PRIO_PROCESS, 0, 10); // this thread and those that the session starts: else what is played stutters
-#endif
-
+    giveWayToOthers();
     env = std::make_unique<Ort::Env> (createOnnxEnvironment ("kv5-onnx"));
 
     const auto numThreads = juce::jmax (1, juce::SystemStats::getNumPhysicalCpus());
-    Ort::SessionOptions options;
+    auto options = createModelOptions();
     options.SetIntraOpNumThreads (numThreads);
     options.SetInterOpNumThreads (1);
     options.SetGraphOptimizationLevel (ORT_ENABLE_ALL);
     options.SetExecutionMode (ORT_SEQUENTIAL);
-    options.DisableMemPattern(); // would take a third more memory for the same speed
-    options.AddConfigEntry ("session.intra_op.allow_spinning", "0"); // waiting threads sleep, and leave the cores to others
     logLine ("  intra=" + juce::String (numThreads) + " inter=1 mode=SEQUENTIAL gopt=ALL");
 
     session = std::make_unique<Ort::Session> (*env, modelFile.getFullPathName().toRawUTF8(), options);

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
+#include <future>
 #include <iostream>
 #include <numeric>
 #include <stdexcept>
@@ -138,7 +139,12 @@ struct BeatThis::Impl
 
         try
         {
-            session = std::make_unique<Ort::Session> (env, model_path.c_str(), Ort::SessionOptions());
+            // On a thread of its own, whose place behind others the session's threads take over.
+            session = std::async (std::launch::async, [&]
+                                  {
+                                      kv5::giveWayToOthers();
+                                      return std::make_unique<Ort::Session> (env, model_path.c_str(), kv5::createModelOptions());
+                                  }).get();
         }
         catch (const Ort::Exception& error)
         {

@@ -51,10 +51,11 @@ InferenceProcessor::InferenceProcessor (Ort::Session& model_session, Ort::Env&)
 Logits InferenceProcessor::process_spectrogram (const Spectrogram& spectrogram) const
 {
     const auto num_frames = (int) spectrogram.size();
+    const auto chunks = split_piece (spectrogram, chunk_size, border_size);
     std::vector<Logits> chunk_logits;
 
-    for (const auto& chunk : split_piece (spectrogram, chunk_size, border_size))
-        chunk_logits.push_back (run_onnx_inference (chunk));
+    for (const auto& chunk : chunks)
+        chunk_logits.push_back (run_onnx_inference (chunk, &chunk == &chunks.back()));
 
     return aggregate_prediction (chunk_logits, chunk_starts (num_frames, chunk_size, border_size), num_frames, chunk_size, border_size);
 }
@@ -75,7 +76,7 @@ std::vector<Spectrogram> InferenceProcessor::split_piece (const Spectrogram& spe
     return chunks;
 }
 
-Logits InferenceProcessor::run_onnx_inference (const Spectrogram& chunk) const
+Logits InferenceProcessor::run_onnx_inference (const Spectrogram& chunk, bool is_last) const
 {
     const auto num_frames = (int) chunk.size();
     const auto num_values = chunk.front().size();
@@ -92,7 +93,12 @@ Logits InferenceProcessor::run_onnx_inference (const Spectrogram& chunk) const
 
     const std::array<const char*, 1> input_names { "input_spectrogram" };
     const std::array<const char*, 2> output_names { "beat", "downbeat" };
-    const auto outputs = session.Run (Ort::RunOptions { nullptr }, input_names.data(), &input, 1, output_names.data(), output_names.size());
+    Ort::RunOptions options;
+
+    if (is_last)
+        options.AddConfigEntry ("memory.enable_memory_arena_shrinkage", "cpu:0");
+
+    const auto outputs = session.Run (options, input_names.data(), &input, 1, output_names.data(), output_names.size());
 
     return { copy_logits (outputs[0], num_frames), copy_logits (outputs[1], num_frames) };
 }

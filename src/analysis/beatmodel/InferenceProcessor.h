@@ -30,8 +30,10 @@ public:
 
     std::vector<Spectrogram> split_piece (const Spectrogram& spectrogram, int chunk_frames, int border_frames) const;
 
-    /** One run of the model. Throws std::runtime_error unless it gives one value of each kind a frame. */
-    Logits run_onnx_inference (const Spectrogram& chunk) const;
+    /** One run of the model, which keeps its working memory, most of a gigabyte, for the next one unless it is the last.
+        Throws std::runtime_error unless it gives one value of each kind a frame.
+    */
+    Logits run_onnx_inference (const Spectrogram& chunk, bool is_last = true) const;
 
     /** Joins the chunks' logits without their borders. Where two chunks overlap the earlier one counts. */
     Logits aggregate_prediction (const std::vector<Logits>& chunks, const std::vector<int>& starts, int full_length, int chunk_frames, int border_frames) const;
