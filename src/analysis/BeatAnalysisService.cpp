@@ -88,7 +88,8 @@ static juce::AudioBuffer<float> copyFirstChannel (const juce::AudioBuffer<float>
     return copy;
 }
 
-void BeatAnalysisService::detectBPMAsync (const juce::AudioBuffer<float>& buffer, double sampleRate, std::function<void (BPMResult)> onResult)
+void BeatAnalysisService::detectBPMAsync (const juce::AudioBuffer<float>& buffer, double sampleRate, std::function<void (BPMResult)> onResult,
+                                          std::function<bool()> shouldStop)
 {
     if (! canDetect (buffer, sampleRate))
     {
@@ -107,14 +108,13 @@ void BeatAnalysisService::detectBPMAsync (const juce::AudioBuffer<float>& buffer
     }
 
     pool.addJob ([this, audio = std::make_shared<const juce::AudioBuffer<float>> (copyFirstChannel (buffer)),
-                  sampleRate, onResult = std::move (onResult), key]
+                  sampleRate, onResult = std::move (onResult), shouldStop = std::move (shouldStop), key]
                  {
                      BPMResult result;
 
                      try
                      {
-                         result = performBPMDetection (audio->getReadPointer (0), audio->getNumSamples(), sampleRate);
-                         TempoCache::put (key, result);
+                         result = detectAndRemember (key, *audio, sampleRate, shouldStop);
                      }
                      catch (const std::exception& error)
                      {
@@ -125,7 +125,7 @@ void BeatAnalysisService::detectBPMAsync (const juce::AudioBuffer<float>& buffer
                  });
 }
 
-BPMResult BeatAnalysisService::detectBPM (const juce::AudioBuffer<float>& buffer, double sampleRate)
+BPMResult BeatAnalysisService::detectBPM (const juce::AudioBuffer<float>& buffer, double sampleRate, const std::function<bool()>& shouldStop)
 {
     if (! canDetect (buffer, sampleRate))
         return {};
@@ -135,8 +135,17 @@ BPMResult BeatAnalysisService::detectBPM (const juce::AudioBuffer<float>& buffer
     if (auto cached = lookUp (key, beatThisDetector != nullptr, "sync, ", {}))
         return *cached;
 
-    const auto result = performBPMDetection (buffer.getReadPointer (0), buffer.getNumSamples(), sampleRate);
-    TempoCache::put (key, result);
+    return detectAndRemember (key, buffer, sampleRate, shouldStop);
+}
+
+BPMResult BeatAnalysisService::detectAndRemember (const juce::String& key, const juce::AudioBuffer<float>& buffer, double sampleRate,
+                                                  const std::function<bool()>& shouldStop)
+{
+    const auto result = performBPMDetection (buffer.getReadPointer (0), buffer.getNumSamples(), sampleRate, shouldStop);
+
+    if (! shouldStop || ! shouldStop())
+        TempoCache::put (key, result);
+
     return result;
 }
 

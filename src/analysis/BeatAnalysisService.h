@@ -38,11 +38,14 @@ public:
         Answers come on the message thread: at once for audio that is remembered, else one after the other in the
         order of the requests. Only an invalid request (no audio, no sample rate) is answered before the return, on
         the calling thread, with a default result.
+        A detection that is told to stop doesn't ask the beat-tracking model to the end, which takes minutes for an hour of
+        music. What it answers then is not remembered.
     */
-    void detectBPMAsync (const juce::AudioBuffer<float>& buffer, double sampleRate, std::function<void (BPMResult)> onResult);
+    void detectBPMAsync (const juce::AudioBuffer<float>& buffer, double sampleRate, std::function<void (BPMResult)> onResult,
+                         std::function<bool()> shouldStop = {});
 
-    /** Runs on the calling thread, for as long as the detection takes. */
-    BPMResult detectBPM (const juce::AudioBuffer<float>& buffer, double sampleRate);
+    /** The same on the calling thread, for as long as the detection takes. */
+    BPMResult detectBPM (const juce::AudioBuffer<float>& buffer, double sampleRate, const std::function<bool()>& shouldStop = {});
 
     /** Reconciles the wavelet's tempo with the loop stage's into correctedBPM. */
     static void applyOctaveCorrection (BPMResult& result);
@@ -82,7 +85,8 @@ public:
                                                           double barSeconds);
 
 private:
-    BPMResult performBPMDetection (const float* samples, int numSamples, double sampleRate);
+    BPMResult performBPMDetection (const float* samples, int numSamples, double sampleRate, const std::function<bool()>& shouldStop);
+    BPMResult detectAndRemember (const juce::String& key, const juce::AudioBuffer<float>& buffer, double sampleRate, const std::function<bool()>& shouldStop);
 
     std::unique_ptr<BeatThisDetector> beatThisDetector;
     std::vector<double> tapTimes;

@@ -254,11 +254,11 @@ static void logMissingLoopStage (const BPMResult& result, bool isExcerpt)
 }
 
 /** Lets the beat-tracking model replace the tempo when it is confident. */
-static void askBeatModel (BeatThisDetector& detector, const float* samples, int numSamples, double sampleRate, BPMResult& result)
+static void askBeatModel (BeatThisDetector& detector, const float* samples, int numSamples, double sampleRate, const std::function<bool()>& shouldStop, BPMResult& result)
 {
     auto* channel = const_cast<float*> (samples); // the buffer only refers to the samples and is read from
     const juce::AudioBuffer<float> audio (&channel, 1, numSamples);
-    auto tracked = detector.detect (audio, sampleRate);
+    auto tracked = detector.detect (audio, sampleRate, shouldStop);
 
     result.beatThisBPM = tracked.bpm;
     result.beatThisConfidence = tracked.confidence;
@@ -327,7 +327,7 @@ void BeatAnalysisService::applyOctaveCorrection (BPMResult& result)
     log ("   Corrected BPM: " + juce::String (result.correctedBPM, 3));
 }
 
-BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int numSamples, double sampleRate)
+BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int numSamples, double sampleRate, const std::function<bool()>& shouldStop)
 {
     log (utf8 ("🎵 [BeatAnalysisService] === STARTING HYBRID BPM DETECTION (DWT + LTE + IOI) ==="));
     log (utf8 ("🎵 [BeatAnalysisService] Samples: ") + juce::String (numSamples) + ", SampleRate: " + juce::String (sampleRate));
@@ -353,7 +353,7 @@ BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int nu
         hybridTempo::selectTempo (result);
     }
 
-    if (beatThisDetector != nullptr)
+    if (beatThisDetector != nullptr && ! (shouldStop && shouldStop()))
     {
         const auto fallBack = [] (const juce::String& what)
         {
@@ -362,7 +362,7 @@ BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int nu
 
         try
         {
-            askBeatModel (*beatThisDetector, samples, numSamples, sampleRate, result);
+            askBeatModel (*beatThisDetector, samples, numSamples, sampleRate, shouldStop, result);
         }
         catch (const std::exception& error)
         {

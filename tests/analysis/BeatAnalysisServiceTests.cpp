@@ -169,7 +169,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
     /** Clicks at 120 BPM with a stronger one every other second, which the small model takes for downbeats. */
     void testModel (EventBus& bus)
     {
-        beginTest ("a confident beat model replaces the tempo, also one that is remembered from before there was a model");
+        beginTest ("a confident beat model replaces the tempo, also one that is remembered from before there was a model, or from a detection that was stopped");
         const auto installed = DataPaths::getUserDataDirectory().getChildFile ("models/beat_this.onnx");
         installed.getParentDirectory().createDirectory();
         expect (testData ("models/beat_this.onnx").copyFileTo (installed));
@@ -183,6 +183,7 @@ struct BeatAnalysisServiceTests : juce::UnitTest
         BeatAnalysisService service (bus);
         expect (! service.detectBPM (clicks, 44100.0).beatThisUsed);
         service.initialise();
+        expect (! service.detectBPM (clicks, 44100.0, [timesAsked = 0]() mutable { return ++timesAsked > 1; }).beatThisUsed);
         const auto result = service.detectBPM (clicks, 44100.0);
 
         expect (result.beatThisUsed);

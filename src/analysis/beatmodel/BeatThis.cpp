@@ -163,14 +163,14 @@ BeatThis::BeatThis (const std::string& model_path)
 
 BeatThis::~BeatThis() = default;
 
-Result BeatThis::process_audio (const std::vector<float>& audio, int sampleRate, int channels)
+Result BeatThis::process_audio (const std::vector<float>& audio, int sampleRate, int channels, const std::function<bool()>& should_stop)
 {
     try
     {
         const auto signal = channels == 1 ? resample (audio, sampleRate)
                                           : resample (mix_to_mono (audio, channels), sampleRate);
         const auto spectrogram = MelSpectrogram().compute (signal);
-        const auto [beat_logits, downbeat_logits] = InferenceProcessor (*impl->session, impl->env).process_spectrogram (spectrogram);
+        const auto [beat_logits, downbeat_logits] = InferenceProcessor (*impl->session, impl->env).process_spectrogram (spectrogram, should_stop);
 
         Result result;
         std::tie (result.beats, result.downbeats) = Postprocessor (frames_per_second).process (beat_logits, downbeat_logits);

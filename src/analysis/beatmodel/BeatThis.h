@@ -3,6 +3,7 @@
 #include "core/Juce.h"
 
 #include <cstddef>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -27,8 +28,8 @@ public:
     explicit BeatThis (const std::string& model_path);
     ~BeatThis();
 
-    /** Takes interleaved samples of one or more channels. */
-    Result process_audio (const std::vector<float>& audio, int sampleRate, int channels);
+    /** Takes interleaved samples of one or more channels. Told to stop, it fails within a second or two. */
+    Result process_audio (const std::vector<float>& audio, int sampleRate, int channels, const std::function<bool()>& should_stop = {});
     Result process_audio (const float* samples, std::size_t count, int sampleRate, int channels);
 
 private:

@@ -147,7 +147,7 @@ bool BeatThisDetector::isLoaded()
     return impl_->model != nullptr;
 }
 
-BeatThisDetector::Result BeatThisDetector::detect (const juce::AudioBuffer<float>& buffer, double sampleRate)
+BeatThisDetector::Result BeatThisDetector::detect (const juce::AudioBuffer<float>& buffer, double sampleRate, const std::function<bool()>& shouldStop)
 {
     if (buffer.getNumChannels() == 0 || buffer.getNumSamples() == 0 || ! (sampleRate > 0.0))
     {
@@ -166,7 +166,7 @@ BeatThisDetector::Result BeatThisDetector::detect (const juce::AudioBuffer<float
         const auto mono = mixAllChannels (buffer);
         logLine ("Running inference on " + juce::String (buffer.getNumSamples()) + " samples @ " + juce::String (sampleRate) + " Hz (mono)");
 
-        const auto found = impl_->model->process_audio (mono, (int) sampleRate, 1);
+        const auto found = impl_->model->process_audio (mono, (int) sampleRate, 1, shouldStop);
         return tempoFromBeats ({ found.beats.begin(), found.beats.end() }, { found.downbeats.begin(), found.downbeats.end() });
     }
     catch (const std::exception& error)

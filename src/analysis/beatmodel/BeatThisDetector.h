@@ -2,6 +2,7 @@
 
 #include "core/Juce.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -31,8 +32,8 @@ public:
     /** Blocks until the first attempt to load the model is over. */
     bool isLoaded();
 
-    /** Analyses the whole buffer. Never throws. */
-    Result detect (const juce::AudioBuffer<float>& buffer, double sampleRate);
+    /** Analyses the whole buffer, some 30 seconds of it a second. Never throws. */
+    Result detect (const juce::AudioBuffer<float>& buffer, double sampleRate, const std::function<bool()>& shouldStop = {});
 
     /** The tempo that a list of beats stands for; the downbeats are handed through. */
     static Result tempoFromBeats (std::vector<double> beatTimes, std::vector<double> downbeatTimes);

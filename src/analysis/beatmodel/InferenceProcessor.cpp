@@ -48,14 +48,24 @@ InferenceProcessor::InferenceProcessor (Ort::Session& model_session, Ort::Env&)
 {
 }
 
-Logits InferenceProcessor::process_spectrogram (const Spectrogram& spectrogram) const
+Logits InferenceProcessor::process_spectrogram (const Spectrogram& spectrogram, const std::function<bool()>& should_stop) const
 {
     const auto num_frames = (int) spectrogram.size();
     const auto chunks = split_piece (spectrogram, chunk_size, border_size);
     std::vector<Logits> chunk_logits;
 
     for (const auto& chunk : chunks)
+    {
+        if (should_stop && should_stop())
+        {
+            if (! chunk_logits.empty())
+                run_onnx_inference ({ chunk.front() }); // gives the memory of those before back
+
+            throw std::runtime_error ("Told to stop");
+        }
+
         chunk_logits.push_back (run_onnx_inference (chunk, &chunk == &chunks.back()));
+    }
 
     return aggregate_prediction (chunk_logits, chunk_starts (num_frames, chunk_size, border_size), num_frames, chunk_size, border_size);
 }

@@ -3,6 +3,7 @@
 #include "core/Juce.h"
 #include "core/OnnxRuntime.h"
 
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -26,7 +27,8 @@ public:
     /** The session and the environment it was made in must outlive the processor. */
     InferenceProcessor (Ort::Session& model_session, Ort::Env&);
 
-    Logits process_spectrogram (const Spectrogram& spectrogram) const;
+    /** Throws std::runtime_error when told to stop, which is asked before every chunk. */
+    Logits process_spectrogram (const Spectrogram& spectrogram, const std::function<bool()>& should_stop = {}) const;
 
     std::vector<Spectrogram> split_piece (const Spectrogram& spectrogram, int chunk_frames, int border_frames) const;
 

@@ -29,13 +29,13 @@ int findDrumStem (const SModeSegmentModel& model)
     return model.getStem (usualDrumStem) != nullptr ? usualDrumStem : 0;
 }
 
-SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate)
+SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate, const std::function<bool()>& shouldStop)
 {
     EventBus ownBus;
     BeatAnalysisService analysis (ownBus);
     analysis.initialise();
 
-    const auto finding = fitGrid (analysis.detectBPM (drums, sampleRate), drums, sampleRate);
+    const auto finding = fitGrid (analysis.detectBPM (drums, sampleRate, shouldStop), drums, sampleRate);
     const auto& found = finding.grid.bpmResult;
     return { found.isPlaceholder() ? 0.0 : found.bpm, finding.attacks };
 }

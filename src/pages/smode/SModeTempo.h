@@ -31,7 +31,7 @@ struct SongGrid
 };
 
 /** Loads the beat model and takes seconds: for workers. */
-SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate);
+SongGrid detectGrid (const juce::AudioBuffer<float>& drums, double sampleRate, const std::function<bool()>& shouldStop);
 
 /** The second of the first bar line at a tempo. It may lie a little below 0 where the song was cut on one. */
 double findFirstBar (const AttackMap& attacks, double bpm);

@@ -56,8 +56,8 @@ void StemAnalysis::findAudible (const SModeSegmentModel& model, const std::vecto
 
 void StemAnalysis::findGrid (const SModeSegmentModel& model, int stemIndex, Answer<SongGrid> answer)
 {
-    analyse<SongGrid> (tempoWorker, [audio = model.getStem (stemIndex)->audio, sampleRate = sampleRateOf (model)] (const Worker::Job&)
-                       { return detectGrid (*audio, sampleRate); }, std::move (answer));
+    analyse<SongGrid> (tempoWorker, [audio = model.getStem (stemIndex)->audio, sampleRate = sampleRateOf (model)] (const Worker::Job& job)
+                       { return detectGrid (*audio, sampleRate, job.stopCheck()); }, std::move (answer));
 }
 
 void StemAnalysis::fitTapped (std::shared_ptr<const AttackMap> attacks, double bpm, Answer<double> answer)

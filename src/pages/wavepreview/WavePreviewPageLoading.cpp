@@ -12,7 +12,7 @@ static std::optional<TempoFinding> analyseFile (const juce::File& file, BeatAnal
     try
     {
         if (const auto audio = PreviewAudio::load (file, job.stopCheck()); audio != nullptr && ! job.shouldStop())
-            return layGrid (analysis.detectBPM (audio->getBuffer(), audio->getSampleRate()), *audio);
+            return layGrid (analysis.detectBPM (audio->getBuffer(), audio->getSampleRate(), job.stopCheck()), *audio);
     }
     catch (const std::exception& error)
     {
@@ -110,10 +110,10 @@ void WavePreviewPage::showFile (size_t index)
                          const auto audio = PreviewAudio::load (file, job.stopCheck());
                          job.post ([this, audio, analysis] { audioLoaded (audio, analysis != nullptr); });
 
-                         // A detection can't be stopped; its answer is dropped when another file has come since.
                          if (audio != nullptr && analysis != nullptr && ! job.shouldStop())
                              analysis->detectBPMAsync (audio->getBuffer(), audio->getSampleRate(),
-                                                       [this, job] (BPMResult result) { job.post ([this, result] { tempoDetected (result); }); });
+                                                       [this, job] (BPMResult result) { job.post ([this, result] { tempoDetected (result); }); },
+                                                       job.stopCheck());
                      });
 }
 
