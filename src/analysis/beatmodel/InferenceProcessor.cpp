@@ -101,7 +101,9 @@ Logits InferenceProcessor::run_onnx_inference (const Spectrogram& chunk, bool is
     const std::array<int64_t, 3> shape { 1, num_frames, (int64_t) num_values };
     const auto input = Ort::Value::CreateTensor<float> (memory, flat.data(), flat.size(), shape.data(), shape.size());
 
-    const std::array<const char*, 1> input_names { "input_spectrogram" };
+    // Each published export of the model calls its only input otherwise.
+    const auto input_name = session.GetInputNameAllocated (0, Ort::AllocatorWithDefaultOptions());
+    const std::array<const char*, 1> input_names { input_name.get() };
     const std::array<const char*, 2> output_names { "beat", "downbeat" };
     Ort::RunOptions options;
 
