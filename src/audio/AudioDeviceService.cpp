@@ -265,7 +265,11 @@ void AudioDeviceService::timerCallback()
 void AudioDeviceService::closeStoppedDevice()
 {
     const auto numBlocks = heartbeat.numBlocks.load();
-    const auto hasPlayed = std::exchange (numBlocksAtLastCheck, numBlocks) != numBlocks;
+    const auto numXRuns = deviceManager.getCurrentAudioDevice()->getXRunCount();
+    const auto numNewBlocks = (int) (numBlocks - std::exchange (numBlocksAtLastCheck, numBlocks));
+
+    // PipeWire's device outlives a restart of its server: it takes blocks as fast as they come, and loses them all.
+    const auto hasPlayed = numNewBlocks > 2 * (numXRuns - std::exchange (numXRunsAtLastCheck, numXRuns));
 
     // A broken device may still take a few blocks each time it is opened.
     if (std::exchange (hadPlayedAtLastCheck, hasPlayed) && hasPlayed)

@@ -109,6 +109,7 @@ private:
 
     Heartbeat heartbeat; // outlives the device that plays it
     juce::uint32 numBlocksAtLastCheck = 0;
+    int numXRunsAtLastCheck = 0;
     bool hadPlayedAtLastCheck = false;
     int numStops = 0; ///< Since a device has last played for a while.
     mutable juce::AudioDeviceManager deviceManager; // listing its device types is not const

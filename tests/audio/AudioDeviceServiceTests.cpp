@@ -79,6 +79,14 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expect (f.service.getCurrentDeviceName().isEmpty());
             expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Speakers"; }));
             expectEquals (f.devices.numOpenAttempts, 1);
+
+            f.devices.claimsToHaveStopped = true;
+
+            for (; f.devices.numXRuns < 10; ++f.devices.numXRuns)
+                f.devices.pump (64);
+
+            f.service.timerCallback();
+            expect (f.service.getCurrentDeviceName().isEmpty(), "takes blocks, but loses them all");
         }
 
         beginTest ("a device that stops whenever it is opened is left alone in the end, and the next one is watched again");

@@ -41,6 +41,7 @@ public:
     bool claimsToHaveStopped = false; ///< until a device is opened
     bool stopsAtOnce = false;         ///< Opens, and then plays nothing.
     int numOpenAttempts = 0;
+    int numXRuns = 0;
     double sampleRate = 44100.0;
 
     //==============================================================================
@@ -112,6 +113,7 @@ private:
         juce::BigInteger getActiveInputChannels() const override { return {}; }
         int getOutputLatencyInSamples() override { return 0; }
         int getInputLatencyInSamples() override { return 0; }
+        int getXRunCount() const noexcept override { return type.numXRuns; }
 
     private:
         FakeDeviceType& type;
