@@ -1,4 +1,6 @@
-#include "core/Juce.h"
+#define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1
+
+#include <juce_gui_basics/juce_gui_basics.h>
 #include "app/NativeDrag.h"
 
 #if ! JUCE_MAC
@@ -6,10 +8,44 @@
 namespace kv5
 {
 
+#if JUCE_LINUX
+namespace
+{
+using Atoms = juce::XWindowSystemUtilities::Atoms;
+
+juce::X11Symbols::XNextEvent nextEvent = nullptr;
+
+/** The framework ignores drags of a newer protocol than its own, and GNOME announces those from Wayland programs as the
+    newest, whatever the window has asked for.
+*/
+void lowerVersion (long& versionAndFlags)
+{
+    const auto version = std::min ((versionAndFlags >> 24) & 0xff, static_cast<long> (Atoms::DndVersion));
+    versionAndFlags = (versionAndFlags & 0xffffff) | (version << 24);
+}
+
+int nextEventForFramework (::Display* display, XEvent* event)
+{
+    const int result = nextEvent (display, event);
+    const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
+
+    if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndEnter)
+        lowerVersion (event->xclient.data.l[1]);
+
+    return result;
+}
+} // namespace
+#endif
+
 void registerNativeDragTypes (void* nativeView)
 {
     if (nativeView == nullptr)
         juce::Logger::writeToLog ("[KV5-DnD] ERROR: nativeViewHandle is null");
+
+#if JUCE_LINUX
+    if (nextEvent == nullptr)
+        nextEvent = std::exchange (juce::X11Symbols::getInstance()->xNextEvent, nextEventForFramework);
+#endif
 }
 
 } // namespace kv5
