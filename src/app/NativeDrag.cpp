@@ -24,6 +24,24 @@ void lowerVersion (long& versionAndFlags)
     versionAndFlags = (versionAndFlags & 0xffffff) | (version << 24);
 }
 
+/** GNOME asks what a drag consists of before it gives it to Wayland programs, and the framework refuses to answer. */
+void answerWithFiles (const XSelectionRequestEvent& request)
+{
+    const auto* x11 = juce::X11Symbols::getInstance();
+    const auto files = Atoms::getCreating (request.display, "text/uri-list");
+    x11->xChangeProperty (request.display, request.requestor, request.property, XA_ATOM, 32, PropModeReplace,
+                          reinterpret_cast<const unsigned char*> (&files), 1);
+
+    XEvent answer {};
+    answer.xselection.type = SelectionNotify;
+    answer.xselection.requestor = request.requestor;
+    answer.xselection.selection = request.selection;
+    answer.xselection.target = request.target;
+    answer.xselection.property = request.property;
+    answer.xselection.time = request.time;
+    x11->xSendEvent (request.display, request.requestor, False, 0, &answer);
+}
+
 int nextEventForFramework (::Display* display, XEvent* event)
 {
     const int result = nextEvent (display, event);
@@ -31,6 +49,13 @@ int nextEventForFramework (::Display* display, XEvent* event)
 
     if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndEnter)
         lowerVersion (event->xclient.data.l[1]);
+
+    if (event->type == SelectionRequest && event->xselectionrequest.selection == atoms.XdndSelection
+        && event->xselectionrequest.target == atoms.targets)
+    {
+        answerWithFiles (event->xselectionrequest);
+        event->xany.window = None; // so the framework leaves it alone
+    }
 
     return result;
 }
