@@ -149,6 +149,26 @@ void RootComponent::chooseFile (const juce::String& title, const juce::File& sta
                      [useAnswer = std::move (useAnswer)] (const juce::FileChooser& chooser) { useAnswer (chooser.getResult()); });
 }
 
+// GNOME's chooser puts colons between the files' paths, and the framework parts names at their own colons, too. What follows such a
+// colon is no whole path, so it was taken for a file in the working folder.
+static juce::Array<juce::File> getChosenFiles (const juce::FileChooser& chooser)
+{
+    const auto workingFolder = juce::File::getCurrentWorkingDirectory().getFullPathName();
+    juce::Array<juce::File> files;
+
+    for (const auto& file : chooser.getResults())
+    {
+        const auto path = file.getFullPathName(); // the folder itself where two colons stand together
+
+        if (! files.isEmpty() && ! files.getLast().existsAsFile() && path.startsWith (workingFolder))
+            files.getReference (files.size() - 1) = files.getLast().getFullPathName() + ":" + path.substring (workingFolder.length() + 1);
+        else
+            files.add (file);
+    }
+
+    return files;
+}
+
 void RootComponent::showSongChooser (std::function<void (const juce::Array<juce::File>&)> onAnswer)
 {
     chooser_ = std::make_unique<juce::FileChooser> ("Select Audio Files", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
@@ -157,7 +177,7 @@ void RootComponent::showSongChooser (std::function<void (const juce::Array<juce:
                      [alive = alive_.token(), onAnswer = std::move (onAnswer)] (const juce::FileChooser& chooser)
                      {
                          if (alive)
-                             onAnswer (chooser.getResults());
+                             onAnswer (getChosenFiles (chooser));
                      });
 }
 
