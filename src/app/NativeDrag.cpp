@@ -14,6 +14,7 @@ namespace
 using Atoms = juce::XWindowSystemUtilities::Atoms;
 
 juce::X11Symbols::XNextEvent nextEvent = nullptr;
+juce::X11Symbols::XSendEvent sendEvent = nullptr;
 
 /** The framework ignores drags of a newer protocol than its own, and GNOME announces those from Wayland programs as the
     newest, whatever the window has asked for.
@@ -59,6 +60,18 @@ int nextEventForFramework (::Display* display, XEvent* event)
 
     return result;
 }
+
+/** KDE takes what is empty in a drag's list of types for types without a name, and GTK's Wayland programs refuse such a drag. */
+Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate, long mask, XEvent* event)
+{
+    if (event->type == ClientMessage && event->xclient.message_type == juce::XWindowSystem::getInstance()->getAtoms().XdndEnter)
+    {
+        auto& data = event->xclient.data.l;
+        std::replace (data + 3, data + 5, static_cast<long> (None), data[2]);
+    }
+
+    return sendEvent (display, window, propagate, mask, event);
+}
 } // namespace
 #endif
 
@@ -69,7 +82,11 @@ void registerNativeDragTypes (void* nativeView)
 
 #if JUCE_LINUX
     if (nextEvent == nullptr)
-        nextEvent = std::exchange (juce::X11Symbols::getInstance()->xNextEvent, nextEventForFramework);
+    {
+        auto* x11 = juce::X11Symbols::getInstance();
+        nextEvent = std::exchange (x11->xNextEvent, nextEventForFramework);
+        sendEvent = std::exchange (x11->xSendEvent, sendEventOfFramework);
+    }
 #endif
 }
 
