@@ -1,4 +1,5 @@
 #include "sequencer/DragOutArea.h"
+#include "ui/DragFilesOut.h"
 
 namespace kv5
 {
@@ -34,7 +35,7 @@ DragOutArea::Look DragOutArea::Look::available (const char* label)
 }
 
 DragOutArea::DragOutArea (TaggedLog log, const char* fileKind)
-    : performDrag ([] (const juce::File& file) { juce::DragAndDropContainer::performExternalDragDropOfFiles ({ file.getFullPathName() }, false); }),
+    : performDrag ([] (const juce::File& file) { dragFilesOut ({ file.getFullPathName() }, false); }),
       logLine (log),
       fileKind_ (fileKind)
 {

@@ -3,6 +3,7 @@
 #include "core/Text.h"
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
+#include "ui/DragFilesOut.h"
 #include "variations/VariationItem.h"
 
 namespace kv5
@@ -31,7 +32,7 @@ struct Placeholder : juce::Component
 } // namespace
 
 VariationExpansionGrid::VariationExpansionGrid()
-    : performDrag ([] (const juce::File& file, Component& tile) { juce::DragAndDropContainer::performExternalDragDropOfFiles ({ file.getFullPathName() }, false, &tile); })
+    : performDrag ([] (const juce::File& file, Component& tile) { dragFilesOut ({ file.getFullPathName() }, false, &tile); })
 {
     setInterceptsMouseClicks (false, true);
     registerAudioFormats (formatManager_);

@@ -3,6 +3,7 @@
 #include "audio/MidiMappingService.h"
 #include "pages/smode/SModeColours.h"
 #include "separation/SModeService.h"
+#include "ui/DragFilesOut.h"
 
 namespace kv5
 {
@@ -12,7 +13,7 @@ SModePage::SModePage (EventBus& eventBus) : bus (eventBus)
     logNote ("=== constructor ===");
 
     isKeyDown = juce::KeyPress::isKeyCurrentlyDown;
-    startFileDrag = [this] (const juce::StringArray& paths) { juce::DragAndDropContainer::performExternalDragDropOfFiles (paths, true, this); };
+    startFileDrag = [this] (const juce::StringArray& paths) { dragFilesOut (paths, true, this); };
     showMenu = [this] (juce::PopupMenu menu, juce::Component& target, std::function<void (int)> onChosen)
     {
         menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (target),

@@ -1,5 +1,6 @@
 #include "pages/browser/standalone/FileListBox.h"
 #include "core/TaggedLog.h"
+#include "ui/DragFilesOut.h"
 #include "pages/browser/BrowserColours.h"
 
 namespace kv5
@@ -117,7 +118,7 @@ void FileListBox::startDraggingFiles (int row)
     if (const auto paths = getPathsToDrag (row); ! paths.isEmpty())
     {
         logLine (owner_.hasSelection() ? "Dragging " + juce::String (paths.size()) + " selected files" : "Dragging single file: " + paths[0]);
-        juce::DragAndDropContainer::performExternalDragDropOfFiles (paths, true, this);
+        dragFilesOut (paths, true, this);
     }
 }
 

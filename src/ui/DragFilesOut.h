@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/Juce.h"
+
+namespace kv5
+{
+
+/** In place of the framework's performExternalDragDropOfFiles. On Linux that makes addresses of the paths without escaping what means
+    something else there, so that other programs looked in vain for a "Kick F#.wav".
+*/
+inline void dragFilesOut (juce::StringArray paths, bool canMove, juce::Component* source = nullptr)
+{
+#if JUCE_LINUX
+    for (auto& path : paths)
+        path = juce::URL (juce::File (path)).toString (false);
+#endif
+
+    juce::DragAndDropContainer::performExternalDragDropOfFiles (paths, canMove, source);
+}
+
+} // namespace kv5
