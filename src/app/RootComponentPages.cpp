@@ -158,12 +158,11 @@ static juce::Array<juce::File> getChosenFiles (const juce::FileChooser& chooser)
 
     for (const auto& file : chooser.getResults())
     {
-        const auto path = file.getFullPathName(); // the folder itself where two colons stand together
-
-        if (! files.isEmpty() && ! files.getLast().existsAsFile() && path.startsWith (workingFolder))
-            files.getReference (files.size() - 1) = files.getLast().getFullPathName() + ":" + path.substring (workingFolder.length() + 1);
-        else
+        if (files.isEmpty() || files.getLast().existsAsFile())
             files.add (file);
+        else
+            files.getReference (files.size() - 1) = files.getLast().getFullPathName() + ":"
+                                                    + file.getFullPathName().substring (workingFolder.length()).trimCharactersAtStart ("/");
     }
 
     return files;
