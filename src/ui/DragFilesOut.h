@@ -10,6 +10,10 @@ namespace kv5
 */
 inline void dragFilesOut (juce::StringArray paths, bool canMove, juce::Component* source = nullptr)
 {
+    // The button may have been released while the files were written: the next click anywhere would drop them.
+    if (! juce::ModifierKeys::getCurrentModifiersRealtime().isAnyMouseButtonDown())
+        return;
+
 #if JUCE_LINUX
     for (auto& path : paths)
         path = juce::URL (juce::File (path)).toString (false);
