@@ -74,28 +74,27 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
 }
 
 /** The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
-    and after a drag out none comes until the mouse is over the window again. So the window sends itself one.
+    and after a drag out none comes until the mouse is over the window again. So the program sends itself one.
 */
 struct EventWaker : juce::Timer, juce::DeletedAtShutdown
 {
-    explicit EventWaker (::Window windowToWake) : window (windowToWake) { startTimer (50); }
+    EventWaker() { startTimer (50); }
 
     void timerCallback() override
     {
         const auto* x11 = juce::X11Symbols::getInstance();
         auto* display = juce::XWindowSystem::getInstance()->getDisplay();
+        const auto* window = juce::Desktop::getInstance().getComponent (0);
 
-        if (x11->xEventsQueued (display, QueuedAlready) == 0)
+        if (window == nullptr || x11->xEventsQueued (display, QueuedAlready) == 0)
             return;
 
         XEvent wake {};
         wake.xclient.type = ClientMessage;
         wake.xclient.format = 32;
-        x11->xSendEvent (display, window, False, 0, &wake);
+        x11->xSendEvent (display, reinterpret_cast<::Window> (window->getWindowHandle()), False, 0, &wake);
         x11->xFlush (display);
     }
-
-    const ::Window window;
 };
 } // namespace
 #endif
@@ -111,7 +110,7 @@ void registerNativeDragTypes (void* nativeView)
         auto* x11 = juce::X11Symbols::getInstance();
         nextEvent = std::exchange (x11->xNextEvent, nextEventForFramework);
         sendEvent = std::exchange (x11->xSendEvent, sendEventOfFramework);
-        new EventWaker (reinterpret_cast<::Window> (nativeView));
+        new EventWaker();
     }
 #endif
 }
