@@ -88,12 +88,9 @@ void MidiMappingService::connectToDeviceManager (juce::AudioDeviceManager* manag
     disconnectFromDeviceManager();
     deviceManager = manager;
 
-    knownInputs = juce::MidiInput::getAvailableDevices();
+    knownInputs.clear();
+    followMidiInputs();
     midiFileLog ("[connectToDeviceManager] MIDI inputs available: " + juce::String (knownInputs.size()));
-
-    for (const auto& input : knownInputs)
-        if (! manager->isMidiInputDeviceEnabled (input.identifier))
-            manager->setMidiInputDeviceEnabled (input.identifier, true);
 
     manager->addMidiInputDeviceCallback ({}, this); // no identifier: once for all enabled inputs, also later ones
     startTimer (midiInputTimer, midiInputPollMs);

@@ -65,7 +65,7 @@ public:
     EventBus& getBus() noexcept { return busPtr_ != nullptr ? *busPtr_ : ownBus; }
 
     //==============================================================================
-    /** Enables all MIDI inputs, listens to them and plays through the manager's device. */
+    /** Enables all MIDI inputs, also those that come later, listens to them and plays through the manager's device. */
     void connectToDeviceManager (juce::AudioDeviceManager* manager);
     void disconnectFromDeviceManager();
 
