@@ -80,16 +80,20 @@ void MidiSettingsPanel::refreshDeviceList()
 void MidiSettingsPanel::addRow (const juce::MidiDeviceInfo& device)
 {
     const auto index = rows.size();
-    const auto isEnabled = service != nullptr && service->getDeviceManager().isMidiInputDeviceEnabled (device.identifier);
 
     auto& row = *rows.add (std::make_unique<MidiDeviceRow>());
     row.identifier = device.identifier;
-    addToggle (rowContainer, row.toggle, device.name, isEnabled, [this, index] { onDeviceToggled (index); });
+    addToggle (rowContainer, row.toggle, device.name, isEnabled (row), [this, index] { onDeviceToggled (index); });
 
     for (int number = 0; number <= numChannels; ++number)
         row.channelBox.addItem (number == 0 ? "All Ch" : "Ch " + juce::String (number), number + 1);
 
     addBox (rowContainer, row.channelBox, 0.3f, [this, index] { onChannelChanged (index); });
+}
+
+bool MidiSettingsPanel::isEnabled (const MidiDeviceRow& row) const
+{
+    return service != nullptr && service->getDeviceManager().isMidiInputDeviceEnabled (row.identifier);
 }
 
 void MidiSettingsPanel::showSamplerSettings()
@@ -115,6 +119,10 @@ void MidiSettingsPanel::rebuildDeviceList()
 
 void MidiSettingsPanel::timerCallback()
 {
+    // The sampler may have switched a new input on after its row was made.
+    for (auto* row : rows)
+        row->toggle.setToggleState (isEnabled (*row), juce::dontSendNotification);
+
     if (listDevices().size() == rows.size())
         return;
 

@@ -44,6 +44,7 @@ private:
     };
 
     void addRow (const juce::MidiDeviceInfo& device);
+    bool isEnabled (const MidiDeviceRow& row) const;
     void showSamplerSettings();
     void onKeyboardToggled();
     juce::Rectangle<int> getListArea() const;
