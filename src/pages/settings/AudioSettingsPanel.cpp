@@ -37,8 +37,13 @@ AudioSettingsPanel::AudioSettingsPanel (AudioDeviceService* audioService) : serv
     addBox (*this, bufferBox, 0.5f, [this] { onBufferChanged(); });
     addLabel (*this, bufferHint, "Lower = less latency, higher CPU. Higher = more stable.", hintStyle);
 
-    if (service != nullptr)
-        service->renewDeviceLists();
+    deviceBox.onOpen = [this]
+    {
+        if (service != nullptr)
+            service->renewDeviceLists();
+
+        refreshDeviceList();
+    };
 
     refreshDeviceList();
     startTimer (devicePollMs);

@@ -27,6 +27,17 @@ public:
     void timerCallback() override;
 
 private:
+    struct DeviceBox final : juce::ComboBox
+    {
+        void showPopup() override
+        {
+            onOpen();
+            ComboBox::showPopup();
+        }
+
+        std::function<void()> onOpen;
+    };
+
     void refreshBufferSizes();
 
     /** 0 holds the device, 1 the buffer size. */
@@ -36,7 +47,7 @@ private:
     juce::String shownDevice; ///< Empty for none.
 
     juce::Label deviceLabel, bufferLabel, rateLabel, rateValue, deviceHint, bufferHint;
-    juce::ComboBox deviceBox;
+    DeviceBox deviceBox;
     juce::ComboBox bufferBox; ///< An item's id is its size.
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (AudioSettingsPanel)
