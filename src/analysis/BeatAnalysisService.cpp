@@ -114,7 +114,8 @@ void BeatAnalysisService::detectBPMAsync (const juce::AudioBuffer<float>& buffer
 
                      try
                      {
-                         result = detectAndRemember (key, *audio, sampleRate, shouldStop);
+                         result = performBPMDetection (audio->getReadPointer (0), audio->getNumSamples(), sampleRate, shouldStop);
+                         TempoCache::put (key, result);
                      }
                      catch (const std::exception& error)
                      {
@@ -135,17 +136,8 @@ BPMResult BeatAnalysisService::detectBPM (const juce::AudioBuffer<float>& buffer
     if (auto cached = lookUp (key, beatThisDetector != nullptr, "sync, ", {}))
         return *cached;
 
-    return detectAndRemember (key, buffer, sampleRate, shouldStop);
-}
-
-BPMResult BeatAnalysisService::detectAndRemember (const juce::String& key, const juce::AudioBuffer<float>& buffer, double sampleRate,
-                                                  const std::function<bool()>& shouldStop)
-{
     const auto result = performBPMDetection (buffer.getReadPointer (0), buffer.getNumSamples(), sampleRate, shouldStop);
-
-    if (! shouldStop || ! shouldStop())
-        TempoCache::put (key, result);
-
+    TempoCache::put (key, result);
     return result;
 }
 

@@ -39,7 +39,7 @@ public:
         order of the requests. Only an invalid request (no audio, no sample rate) is answered before the return, on
         the calling thread, with a default result.
         A detection that is told to stop doesn't ask the beat-tracking model to the end, which takes minutes for an hour of
-        music. What it answers then is not remembered.
+        music; the next request for the same audio does.
     */
     void detectBPMAsync (const juce::AudioBuffer<float>& buffer, double sampleRate, std::function<void (BPMResult)> onResult,
                          std::function<bool()> shouldStop = {});
@@ -86,7 +86,6 @@ public:
 
 private:
     BPMResult performBPMDetection (const float* samples, int numSamples, double sampleRate, const std::function<bool()>& shouldStop);
-    BPMResult detectAndRemember (const juce::String& key, const juce::AudioBuffer<float>& buffer, double sampleRate, const std::function<bool()>& shouldStop);
 
     std::unique_ptr<BeatThisDetector> beatThisDetector;
     std::vector<double> tapTimes;

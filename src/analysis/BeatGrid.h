@@ -50,7 +50,7 @@ struct BPMResult
     double optimalPhase = 0.0;
     float phaseConfidence = 0.0f;
 
-    /** Whether there was a beat-tracking model to ask. */
+    /** Whether there was a beat-tracking model to ask, and time to hear its answer. */
     bool beatThisPresent = false;
 
     /** Its answer. The times are there only when its tempo became bpm. */

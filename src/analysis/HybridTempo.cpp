@@ -374,6 +374,9 @@ BPMResult BeatAnalysisService::performBPMDetection (const float* samples, int nu
         }
     }
 
+    if (shouldStop && shouldStop())
+        result.beatThisPresent = false; // it didn't hear all, so the next request for this audio asks it again
+
     // Last, because a phase belongs to one tempo, and the model may have replaced it.
     const auto phase = fitBeatPhase (result.onsetTimes, result.bpm);
     result.optimalPhase = phase.seconds;
