@@ -70,6 +70,19 @@ std::vector<float> resample (const std::vector<float>& audio, int sample_rate)
     return resampled;
 }
 
+/** Runs a function on a thread of its own that gives way to others, which a thread can't take back. The threads of a session
+    give way when the one that makes it does; the one that runs it works along with them.
+*/
+template <typename Function>
+auto run_behind_others (Function function)
+{
+    return std::async (std::launch::async, [&]
+                       {
+                           kv5::giveWayToOthers();
+                           return function();
+                       }).get();
+}
+
 /** Where the count stands before the first beat, so that a pickup leads up to the first downbeat. */
 int count_before_first_beat (const std::vector<float>& beats, const std::vector<float>& downbeats)
 {
@@ -139,12 +152,8 @@ struct BeatThis::Impl
 
         try
         {
-            // On a thread of its own, whose place behind others the session's threads take over.
-            session = std::async (std::launch::async, [&]
-                                  {
-                                      kv5::giveWayToOthers();
-                                      return std::make_unique<Ort::Session> (env, model_path.c_str(), kv5::createModelOptions());
-                                  }).get();
+            session = run_behind_others ([&]
+                                         { return std::make_unique<Ort::Session> (env, model_path.c_str(), kv5::createModelOptions()); });
         }
         catch (const Ort::Exception& error)
         {
@@ -170,7 +179,9 @@ Result BeatThis::process_audio (const std::vector<float>& audio, int sampleRate,
         const auto signal = channels == 1 ? resample (audio, sampleRate)
                                           : resample (mix_to_mono (audio, channels), sampleRate);
         const auto spectrogram = MelSpectrogram().compute (signal);
-        const auto [beat_logits, downbeat_logits] = InferenceProcessor (*impl->session, impl->env).process_spectrogram (spectrogram, should_stop);
+        const InferenceProcessor processor (*impl->session, impl->env);
+        const auto [beat_logits, downbeat_logits] = run_behind_others ([&]
+                                                                       { return processor.process_spectrogram (spectrogram, should_stop); });
 
         Result result;
         std::tie (result.beats, result.downbeats) = Postprocessor (frames_per_second).process (beat_logits, downbeat_logits);

@@ -12,7 +12,7 @@ namespace kv5
 /** Finds tempo, beats and downbeats with the neural model "beat_this.onnx".
 
     The model is looked for and loaded on first use, once; without it every request is answered with an
-    invalid result. All work runs on the calling thread, and several threads may share a detector.
+    invalid result. A call waits for its result, and several threads may share a detector.
 */
 class BeatThisDetector
 {

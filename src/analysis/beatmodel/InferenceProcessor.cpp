@@ -58,9 +58,7 @@ Logits InferenceProcessor::process_spectrogram (const Spectrogram& spectrogram, 
     {
         if (should_stop && should_stop())
         {
-            if (! chunk_logits.empty())
-                run_onnx_inference ({ chunk.front() }); // gives the memory of those before back
-
+            run_onnx_inference ({ chunk.front() }); // gives the memory of those before back
             throw std::runtime_error ("Told to stop");
         }
 
