@@ -275,19 +275,25 @@ void AudioDeviceService::closeStoppedDevice()
     if (std::exchange (hadPlayedAtLastCheck, hasPlayed) && hasPlayed)
         numStops = 0;
 
-    // After a dropout the framework says that the device doesn't play, even though it does.
-    if (hasPlayed || deviceManager.getCurrentAudioDevice()->isPlaying())
+    if (hasPlayed)
         return;
 
-    if (++numStops > maxReconnectAttempts)
+    if (numNewBlocks < 10)
     {
-        logLine ("Device stops whenever it is opened: " + getCurrentDeviceName());
-        stopTimer();
-        return;
+        // One that only waits for its server goes on by itself. Closing it could crash, as the framework frees what its thread waits for.
+        const auto* thread = heartbeat.thread.load();
+
+        if (thread != nullptr ? thread->isThreadRunning() : deviceManager.getCurrentAudioDevice()->isPlaying())
+            return;
+
+        // One that stops whenever it is opened is opened ever less often.
+        if (! juce::isPowerOfTwo (++numStops))
+            return;
     }
 
     logLine ("Device has stopped: " + getCurrentDeviceName());
     deviceManager.closeAudioDevice();
+    numXRunsAtLastCheck = 0; // the next one counts its own
     deviceManager.sendChangeMessage();
 }
 

@@ -84,12 +84,22 @@ private:
                 juce::FloatVectorOperations::clear (outputs[channel], numSamples);
 
             ++numBlocks;
+
+            if (std::exchange (isFirstBlock, false))
+                thread = juce::Thread::getCurrentThread();
         }
 
-        void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
+        void audioDeviceAboutToStart (juce::AudioIODevice*) override
+        {
+            thread = nullptr;
+            isFirstBlock = true;
+        }
+
         void audioDeviceStopped() override {}
 
         std::atomic<juce::uint32> numBlocks { 0 };
+        std::atomic<juce::Thread*> thread { nullptr }; ///< The device's, where that is one of the framework's.
+        bool isFirstBlock = true;
     };
 
     void openDefaultDevice();
@@ -111,7 +121,7 @@ private:
     juce::uint32 numBlocksAtLastCheck = 0;
     int numXRunsAtLastCheck = 0;
     bool hadPlayedAtLastCheck = false;
-    int numStops = 0; ///< Since a device has last played for a while.
+    int numStops = 0; ///< Checks that found the device stopped since one has last played for a while.
     mutable juce::AudioDeviceManager deviceManager; // listing its device types is not const
     bool refreshing = false;
     std::vector<DeviceChangeListener> deviceChangeListeners;

@@ -20,6 +20,23 @@ struct ConstantTone : juce::AudioIODeviceCallback
     void audioDeviceStopped() override {}
 };
 
+/** Plays one block, then waits for its end, as a device does whose sound server is suspended. */
+struct DeviceThread : juce::Thread
+{
+    explicit DeviceThread (FakeDeviceType& devicesToPlay) : Thread ("device"), devices (devicesToPlay) {}
+    ~DeviceThread() override { stopThread (-1); }
+
+    void run() override
+    {
+        devices.pump (64);
+        hasPlayed.signal();
+        wait (-1);
+    }
+
+    FakeDeviceType& devices;
+    juce::WaitableEvent hasPlayed;
+};
+
 struct Fixture
 {
     explicit Fixture (const juce::StringArray& names) : devices (addType (names, "Fake")) {}
@@ -80,8 +97,6 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Speakers"; }));
             expectEquals (f.devices.numOpenAttempts, 1);
 
-            f.devices.claimsToHaveStopped = true;
-
             for (; f.devices.numXRuns < 10; ++f.devices.numXRuns)
                 f.devices.pump (64);
 
@@ -89,7 +104,25 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expect (f.service.getCurrentDeviceName().isEmpty(), "takes blocks, but loses them all");
         }
 
-        beginTest ("a device that stops whenever it is opened is left alone in the end, and the next one is watched again");
+        beginTest ("a device whose thread has ended is opened again, whatever it claims, but not one whose thread waits");
+        {
+            Fixture f ({ "Speakers" });
+            f.service.initialise();
+            f.devices.claimsToHaveStopped = true;
+            DeviceThread thread (f.devices);
+            expect (thread.startThread() && thread.hasPlayed.wait());
+
+            f.service.timerCallback();
+            f.service.timerCallback();
+            expect (f.service.getCurrentDeviceName() == "Speakers");
+
+            f.devices.claimsToHaveStopped = false;
+            thread.stopThread (-1);
+            f.service.timerCallback();
+            expect (f.service.getCurrentDeviceName().isEmpty());
+        }
+
+        beginTest ("a device that stops whenever it is opened is opened ever less often, and the next one is watched again");
         {
             Fixture f ({ "Broken", "Speakers" });
             f.devices.stopsAtOnce = true;
@@ -108,7 +141,7 @@ struct AudioDeviceServiceTests : juce::UnitTest
             };
 
             checkOften (0);
-            expectEquals (f.devices.numOpenAttempts, 4);
+            expectEquals (f.devices.numOpenAttempts, 6);
 
             f.devices.stopsAtOnce = false;
             expect (f.service.trySetPreferredDevice ("Speakers"));
