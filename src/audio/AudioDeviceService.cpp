@@ -48,8 +48,14 @@ void AudioDeviceService::shutdown()
 
 void AudioDeviceService::openDefaultDevice()
 {
+    auto setup = deviceManager.getAudioDeviceSetup();
+
+    // The last device is opened again as it was, unless it has gone or stops too often. A failed attempt has cleared its name.
+    if (numStops > 1 || (setup.outputDeviceName.isNotEmpty() && ! isDeviceAvailable (setup.outputDeviceName)))
+        setup = {};
+
     // The caller sees by the open device whether this worked.
-    juce::ignoreUnused (deviceManager.initialise (0, numOutputChannels, nullptr, true));
+    juce::ignoreUnused (deviceManager.initialise (0, numOutputChannels, nullptr, true, {}, &setup));
 }
 
 //==============================================================================

@@ -83,7 +83,7 @@ struct AudioDeviceServiceTests : juce::UnitTest
 
         beginTest ("a device that stops without a word is opened again, but not one that only had a dropout");
         {
-            Fixture f ({ "Speakers" });
+            Fixture f ({ "Speakers", "Headphones" });
             f.service.initialise();
             f.devices.numOpenAttempts = 0;
             f.devices.claimsToHaveStopped = true;
@@ -97,11 +97,15 @@ struct AudioDeviceServiceTests : juce::UnitTest
             expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Speakers"; }));
             expectEquals (f.devices.numOpenAttempts, 1);
 
+            expect (f.service.trySetPreferredDevice ("Headphones") && f.service.setBufferSize (64));
+
             for (; f.devices.numXRuns < 10; ++f.devices.numXRuns)
                 f.devices.pump (64);
 
             f.service.timerCallback();
             expect (f.service.getCurrentDeviceName().isEmpty(), "takes blocks, but loses them all");
+            expect (pumpMessagesUntil ([&] { return f.service.getCurrentDeviceName() == "Headphones"; }));
+            expectEquals (f.service.getCurrentBufferSize(), 64);
         }
 
         beginTest ("a device whose thread has ended is opened again, whatever it claims, but not one whose thread waits");
