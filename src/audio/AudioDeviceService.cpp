@@ -7,7 +7,7 @@ namespace kv5
 static constexpr int numOutputChannels = 2;
 static constexpr int maxReconnectAttempts = 3;
 static constexpr int checkIntervalMs = 1000;
-static constexpr int patientIntervalMs = 3000; // an attempt takes some milliseconds
+static constexpr int patientIntervalMs = 3000; // an attempt holds the message thread for up to a tenth of a second
 
 static constexpr TaggedLog logLine { "[AudioService] " };
 
@@ -429,7 +429,7 @@ void AudioDeviceService::renewDeviceLists()
     const auto& types = deviceManager.getAvailableDeviceTypes();
     const auto alsa = std::find_if (types.begin(), types.end(), [] (auto* type) { return type->getTypeName() == "ALSA"; });
 
-    // ALSA's list is made only once, so another takes its place.
+    // ALSA's list is made only once, so another takes its place. The old one goes first: its end turns ALSA's messages in the terminal on.
     if (alsa != types.end() && (! isDeviceOpen() || canRenew (**alsa, getCurrentDeviceName())))
     {
         deviceManager.removeAudioDeviceType (*alsa);
