@@ -278,13 +278,15 @@ void AudioDeviceService::closeStoppedDevice()
     const auto hasPlayed = numNewBlocks > 2 * (numXRuns - std::exchange (numXRunsAtLastCheck, numXRuns));
 
     // A broken device may still take a few blocks each time it is opened.
+    const auto standsStill = numNewBlocks < 10;
+
     if (std::exchange (hadPlayedAtLastCheck, hasPlayed) && hasPlayed)
         numStops = 0;
 
     if (hasPlayed)
         return;
 
-    if (numNewBlocks < 10)
+    if (standsStill)
     {
         // One that only waits for its server goes on by itself. Closing it could crash, as the framework frees what its thread waits for.
         const auto* thread = heartbeat.thread.load();
