@@ -85,7 +85,7 @@ private:
 
             ++numBlocks;
 
-            if (std::exchange (isFirstBlock, false))
+            if (std::exchange (isFirstBlock, false)) // before anything is heard, since the question takes a lock
                 thread = juce::Thread::getCurrentThread();
         }
 
