@@ -15,6 +15,24 @@ using Atoms = juce::XWindowSystemUtilities::Atoms;
 
 juce::X11Symbols::XNextEvent nextEvent = nullptr;
 juce::X11Symbols::XSendEvent sendEvent = nullptr;
+juce::X11Symbols::XMapWindow mapWindow = nullptr;
+
+void setProperty (::Display* display, ::Window window, Atom property, unsigned long value)
+{
+    juce::X11Symbols::getInstance()->xChangeProperty (display, window, property, XA_ATOM, 32, PropModeReplace,
+                                                      reinterpret_cast<const unsigned char*> (&value), 1);
+}
+
+/** The framework announces an old protocol, and Chromium and the programs built on it, whose downloads are dragged in, leave such windows
+    alone. And it says that what is dragged out may be moved, too: file managers then ask, or take away a file that a song in another
+    program may refer to.
+*/
+void announceDrags (::Display* display, ::Window window)
+{
+    const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
+    setProperty (display, window, atoms.XdndAware, 5);
+    setProperty (display, window, atoms.XdndActionList, atoms.XdndActionCopy);
+}
 
 /** The framework ignores drags of a newer protocol than its own, and GNOME announces those from Wayland programs as the
     newest, whatever the window has asked for.
@@ -28,10 +46,7 @@ void lowerVersion (long& versionAndFlags)
 /** GNOME asks what a drag consists of before it gives it to Wayland programs, and the framework refuses to answer. */
 void answerWithFiles (const XSelectionRequestEvent& request)
 {
-    const auto* x11 = juce::X11Symbols::getInstance();
-    const auto files = Atoms::getCreating (request.display, "text/uri-list");
-    x11->xChangeProperty (request.display, request.requestor, request.property, XA_ATOM, 32, PropModeReplace,
-                          reinterpret_cast<const unsigned char*> (&files), 1);
+    setProperty (request.display, request.requestor, request.property, Atoms::getCreating (request.display, "text/uri-list"));
 
     XEvent answer {};
     answer.xselection.type = SelectionNotify;
@@ -40,7 +55,17 @@ void answerWithFiles (const XSelectionRequestEvent& request)
     answer.xselection.target = request.target;
     answer.xselection.property = request.property;
     answer.xselection.time = request.time;
-    x11->xSendEvent (request.display, request.requestor, False, 0, &answer);
+    juce::X11Symbols::getInstance()->xSendEvent (request.display, request.requestor, False, 0, &answer);
+}
+
+/** All drags copy. Some programs, Qtractor for one, take what they are offered as a copy, but answer that they would move it, and the
+    framework doesn't drop it then. And it agrees itself to move files that are dropped here if Shift is held, though they are only read:
+    the other program may delete them.
+*/
+void answerCopy (long& action)
+{
+    if (action != None)
+        action = static_cast<long> (juce::XWindowSystem::getInstance()->getAtoms().XdndActionCopy);
 }
 
 int nextEventForFramework (::Display* display, XEvent* event)
@@ -50,6 +75,9 @@ int nextEventForFramework (::Display* display, XEvent* event)
 
     if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndEnter)
         lowerVersion (event->xclient.data.l[1]);
+
+    if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndStatus)
+        answerCopy (event->xclient.data.l[4]);
 
     if (event->type == SelectionRequest && event->xselectionrequest.selection == atoms.XdndSelection
         && event->xselectionrequest.target == atoms.targets)
@@ -61,16 +89,33 @@ int nextEventForFramework (::Display* display, XEvent* event)
     return result;
 }
 
-/** KDE takes what is empty in a drag's list of types for types without a name, and GTK's Wayland programs refuse such a drag. */
 Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate, long mask, XEvent* event)
 {
-    if (event->type == ClientMessage && event->xclient.message_type == juce::XWindowSystem::getInstance()->getAtoms().XdndEnter)
-    {
-        auto& data = event->xclient.data.l;
+    const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
+    const auto message = event->type == ClientMessage ? event->xclient.message_type : None;
+    auto& data = event->xclient.data.l;
+
+    // KDE takes what is empty in a drag's list of types for types without a name, and GTK's Wayland programs refuse such a drag.
+    if (message == atoms.XdndEnter)
         std::replace (data + 3, data + 5, static_cast<long> (None), data[2]);
+
+    if (message == atoms.XdndStatus)
+        answerCopy (data[4]);
+
+    // The newest protocol wants to know that the drop was taken: else the other program shows that it failed.
+    if (message == atoms.XdndFinished)
+    {
+        data[1] = 1;
+        data[2] = static_cast<long> (atoms.XdndActionCopy);
     }
 
     return sendEvent (display, window, propagate, mask, event);
+}
+
+void mapWindowOfFramework (::Display* display, ::Window window)
+{
+    announceDrags (display, window);
+    mapWindow (display, window);
 }
 
 /** The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
@@ -110,8 +155,12 @@ void registerNativeDragTypes (void* nativeView)
         auto* x11 = juce::X11Symbols::getInstance();
         nextEvent = std::exchange (x11->xNextEvent, nextEventForFramework);
         sendEvent = std::exchange (x11->xSendEvent, sendEventOfFramework);
+        mapWindow = std::exchange (x11->xMapWindow, mapWindowOfFramework);
         new EventWaker();
     }
+
+    if (nativeView != nullptr)
+        announceDrags (juce::XWindowSystem::getInstance()->getDisplay(), reinterpret_cast<::Window> (nativeView));
 #endif
 }
 
