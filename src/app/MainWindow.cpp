@@ -1,4 +1,5 @@
 #include "app/MainWindow.h"
+#include "app/DialogOwners.h"
 #include "app/NativeDrag.h"
 #include "app/StepLog.h"
 #include "core/TaggedLog.h"
@@ -47,6 +48,7 @@ try : juce::DocumentWindow (name,
                     centreWithSize (startWidth, startHeight);
                     setBounds (getBounds().constrainedWithin (getParentMonitorArea())); // its controls are at its edge
                     putOnDesktop (*this);
+                    keepDialogsWith (*this);
                     getContentComponent()->grabKeyboardFocus();
                 });
 
