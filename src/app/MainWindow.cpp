@@ -46,7 +46,10 @@ try : juce::DocumentWindow (name,
     loggedStep (tag, "Showing the window", [this]
                 {
                     centreWithSize (startWidth, startHeight);
-                    setBounds (getBounds().constrainedWithin (getParentMonitorArea())); // its controls are at its edge
+
+                    // Its controls are at its edge. GNOME takes a window that covers the whole screen for a full-screen one, with no way out.
+                    setBounds (getBounds().constrainedWithin (getParentMonitorArea().withTrimmedBottom (1)));
+
                     putOnDesktop (*this);
                     keepDialogsWith (*this);
                     getContentComponent()->grabKeyboardFocus();
