@@ -23,6 +23,13 @@ juce::File DataPaths::getUserDataDirectory()
     return folder;
 }
 
+juce::File DataPaths::getDraggedFilesDirectory()
+{
+    const auto folder = getUserDataDirectory().getChildFile ("dragged_files");
+    folder.createDirectory();
+    return folder;
+}
+
 juce::File DataPaths::getExecutableFile()
 {
 #if JUCE_LINUX

@@ -12,6 +12,9 @@ public:
     /** "Korvane5" in the per-user application-data folder, created on demand. */
     static juce::File getUserDataDirectory();
 
+    /** For what is dragged into other programs, created on demand. Their projects may refer to it for years. */
+    static juce::File getDraggedFilesDirectory();
+
     /** The running program's file, however it was started. */
     static juce::File getExecutableFile();
 

@@ -1,6 +1,7 @@
 #include "audio/AudioFormats.h"
 #include "audio/MidiMappingService.h"
 #include "core/AppAccess.h"
+#include "core/DataPaths.h"
 #include "sequencer/VolumeKnobButton.h"
 #include "support/MessageLoop.h"
 #include "support/RecordedLog.h"
@@ -52,7 +53,12 @@ struct StepSequencerExportTests : juce::UnitTest
         expectEquals (readNotes (editor.getMidiFile()), juce::String ("72:0-150 74:480-630 72:960-1110"));
         expect (editor.getPanel().midiDragArea.hasMidiFile());
 
+        auto& area = editor.getPanel().midiDragArea;
+        area.mouseDrag (mouseEventAt (area, {}).withNewPosition (juce::Point (9, 0)));
+        const auto dragged = DataPaths::getDraggedFilesDirectory().getChildFile (editor.getMidiFile().getFileName());
+
         editor.clearUnlockedRows();
+        expectEquals (readNotes (dragged), juce::String ("72:0-150 74:480-630 72:960-1110"), "another program's project may refer to it");
         expect (editor.getMidiFile() == juce::File() && ! editor.getPanel().midiDragArea.hasMidiFile());
         expectEquals (folder.getNumberOfChildFiles (juce::File::findFiles), numFiles - 1);
 

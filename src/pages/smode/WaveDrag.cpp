@@ -2,6 +2,7 @@
 
 #include "audio/AudioFileIO.h"
 #include "audio/MicroFade.h"
+#include "core/DataPaths.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
@@ -80,7 +81,7 @@ void WaveDrag::writeAndDrag (const std::vector<Wave>& waves, double sampleRate, 
                         for (const auto& [name, audio] : waves)
                         {
                             // A song in another program may be playing the file of an earlier drag.
-                            const auto file = nextFreeFile (juce::File::getSpecialLocation (juce::File::tempDirectory), name, "wav");
+                            const auto file = nextFreeFile (DataPaths::getDraggedFilesDirectory(), name, "wav");
 
                             if (! job.shouldStop() && writeWav (file, *audio, 0, audio->getNumSamples(), sampleRate, exportBits, audio->getNumChannels()))
                                 written.add (file.getFullPathName());

@@ -6,7 +6,7 @@
 namespace kv5::smode
 {
 
-/** Drags audio out of the window: a worker writes it into the temporary folder, and then the desktop takes the files. */
+/** Drags audio out of the window: a worker writes it, and then the desktop takes the files. */
 class WaveDrag
 {
 public:
