@@ -110,7 +110,7 @@ void Item::mouseDrag (const juce::MouseEvent& event)
         return makeLastingCopy (event.mouseDownTime);
 
     draggedPress_ = event.mouseDownTime;
-    owner_.performDrag (lastingCopy_, *this);
+    owner_.performDrag (std::exchange (lastingCopy_, juce::File()), *this); // each drag has its own: a file manager may move it away
 }
 
 void Item::makeLastingCopy (juce::Time press)

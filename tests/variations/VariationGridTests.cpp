@@ -46,7 +46,7 @@ struct VariationGridTests : juce::UnitTest
         expectEquals ((int) tiles.size(), 3);
         expect (pumpMessagesUntil ([&] { return grid.cache_.size() == 1 && tiles[0]->hasWaveform(); }));
 
-        beginTest ("a drag hands out a lasting copy that is named after the sample, one for each tile");
+        beginTest ("a drag hands out a lasting copy that is named after the sample, one for each drag");
         std::vector<juce::File> dragged;
         grid.performDrag = [&] (const juce::File& file, juce::Component&) { dragged.push_back (file); };
 
@@ -61,7 +61,8 @@ struct VariationGridTests : juce::UnitTest
 
         const auto lasting = DataPaths::getUserDataDirectory().getChildFile ("dragged_variations");
         const auto first = lasting.getChildFile ("snare_large.wav");
-        expect (dragged == std::vector { first, lasting.getChildFile ("snare_large_2.wav"), first } && first.hasIdenticalContentTo (large));
+        expect (dragged == std::vector { first, lasting.getChildFile ("snare_large_2.wav"), lasting.getChildFile ("snare_large_3.wav") }
+                && first.hasIdenticalContentTo (large));
         lasting.deleteRecursively();
 
         beginTest ("a click plays, the arrow replaces, and the owner may clear the grid meanwhile");
