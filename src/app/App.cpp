@@ -59,8 +59,22 @@ static bool unitTestsRequested()
     return value == "1" || value.equalsIgnoreCase ("true");
 }
 
+/** Slices lie in the temporary folder until they are exported. Linux's usual one is emptied at every start of the computer, often lies in
+    memory, and is everybody's: nobody else could write into the folders that the first user's program has made there.
+*/
+static void useOwnTemporaryFolder()
+{
+#if JUCE_LINUX
+    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile (".cache/Korvane5");
+
+    if (folder.createDirectory())
+        setenv ("TMPDIR", folder.getFullPathName().toRawUTF8(), false);
+#endif
+}
+
 void App::initialise (const juce::String&)
 {
+    useOwnTemporaryFolder();
     startEarlyLog();
     writePortablePointer();
 
