@@ -10,7 +10,7 @@ namespace
 {
 constexpr float trustedConfidence = 0.3f;
 constexpr float odfLoopConfidence = 0.8f;
-constexpr double detectorsReach = 0.01; // the share of a tempo by which a detector may be off
+constexpr double detectorsReach = 0.01; // the share of a tempo by which a detector is usually off
 
 constexpr double barSecondsAtOneBpm = 240.0; // of four beats
 constexpr double slowestDrumsBpm = 87.75;    // of the octave in which drums play
@@ -21,6 +21,7 @@ constexpr double shortestBarSeconds = barSecondsAtOneBpm / (2.0 * slowestDrumsBp
 constexpr double longestBarSeconds = 2.0 * shortestBarSeconds;
 constexpr double barStepSeconds = 0.02; // as fine as a repetition can be told
 constexpr double barsReach = 1.5 * barStepSeconds / shortestBarSeconds; // the steps beside a bar's repeat nearly as much
+constexpr double heardReach = barsReach + barStepSeconds / shortestBarSeconds; // correctByBars passes a heard bar that is off by a step more
 
 // A file of this length was mostly cut to one, two or four bars.
 constexpr juce::Range<double> usualCutSeconds (shortestBarSeconds, 11.0);
@@ -70,7 +71,7 @@ std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const Att
 
     for (const auto& [detector, bpm] : heard)
         if (bpm > 0.0)
-            offers.push_back ({ detector, attacks.fitTempo (bpm, detectorsReach) });
+            offers.push_back ({ detector, attacks.fitTempo (bpm, heardReach) });
 
     return offers;
 }

@@ -459,6 +459,7 @@ struct SlicePlanTests : juce::UnitTest
             { "xxxxxxxxxxxx", 95.0, 190.0, false, 95.0 },
             { "xxxxxxxxxxxx", 142.0, 142.0, false, 142.0 },
             { "xxxxxxxxxxxx", 117.0, 58.5, true, 58.5 },
+            { "xxxxxxxxxxxx", 170.0, 173.9, false, 170.0 },
             { "pppppppppppp", 75.0, 150.0, false, 75.0 },
             { "pppppppppppp", 117.0, 156.0, false, 117.0 },
             { "pppppppppppp", 117.0, 0.0, false, 117.0 },
