@@ -13,7 +13,19 @@ inline void putOnDesktop (juce::TopLevelWindow& window)
     window.removeFromDesktop();
     window.setVisible (true);
     window.addToDesktop();
-    window.toFront (true); // asks for the keyboard, which not every window manager gives to new windows
+
+    // Not every window manager gives the keyboard to new windows.
+    const auto askForKeyboard = [opened = juce::Component::SafePointer<juce::Component> (&window)]
+    {
+        if (opened != nullptr)
+            opened->toFront (true);
+    };
+
+    // Until this dialog is modal, the framework answers by raising the one that it was opened from.
+    if (juce::Component::getCurrentlyModalComponent() == nullptr)
+        askForKeyboard();
+    else
+        juce::MessageManager::callAsync (askForKeyboard);
 }
 
 /** In place of the framework's `create`. */
