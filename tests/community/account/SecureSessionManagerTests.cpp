@@ -46,6 +46,7 @@ struct SecureSessionManagerTests : juce::UnitTest
         expectEquals (tokenOf ("a"), juce::String ("the token"));
 
         beginTest ("another key gives no token, never garbage");
+        file.replaceWithText (R"({"accessToken": "KIYCjvC9JXmzFeuZv/2uqg=="})"); // a fixed one: another may look like text to one of these keys
         for (int i = 0; i < 300; ++i) // some of which leave a last byte that looks like padding
         {
             keyFile.replaceWithText (juce::String (i));
