@@ -171,7 +171,7 @@ static juce::Array<juce::File> getChosenFiles (const juce::FileChooser& chooser)
 void RootComponent::showSongChooser (std::function<void (const juce::Array<juce::File>&)> onAnswer)
 {
     chooser_ = std::make_unique<juce::FileChooser> ("Select Audio Files", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
-                                                    "*.wav;*.mp3;*.aiff;*.aif;*.flac;*.ogg;*.m4a;*.mp4;*.wma");
+                                                    inEitherCase ("*.wav;*.mp3;*.aiff;*.aif;*.flac;*.ogg;*.m4a;*.mp4;*.wma"));
     openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles | juce::FileBrowserComponent::canSelectMultipleItems,
                      [alive = alive_.token(), onAnswer = std::move (onAnswer)] (const juce::FileChooser& chooser)
                      {
@@ -205,7 +205,7 @@ void RootComponent::chooseSamplesFolder()
 
 void RootComponent::chooseAudioFile (const juce::File& folder)
 {
-    chooseFile ("Choose audio file", folder, "*.wav;*.aif;*.aiff;*.mp3;*.flac;*.ogg", juce::FileBrowserComponent::canSelectFiles, [this, alive = alive_.token()] (const juce::File& file)
+    chooseFile ("Choose audio file", folder, inEitherCase ("*.wav;*.aif;*.aiff;*.mp3;*.flac;*.ogg"), juce::FileBrowserComponent::canSelectFiles, [this, alive = alive_.token()] (const juce::File& file)
                 {
                     if (alive && file.existsAsFile())
                         openInPreview (file);

@@ -40,6 +40,12 @@ inline juce::DialogWindow* createDialogWindow (juce::DialogWindow::LaunchOptions
     return window;
 }
 
+/** Patterns of file names for a chooser, also in the capitals of recorders and old samplers, which GNOME's would hide. */
+inline juce::String inEitherCase (const juce::String& patterns)
+{
+    return patterns + ";" + patterns.toUpperCase();
+}
+
 /** In place of a chooser's `launchAsync`. Where the system has no chooser, the window is the framework's own. */
 inline void openFileChooser (juce::FileChooser& chooser, int flags, std::function<void (const juce::FileChooser&)> onAnswer)
 {
