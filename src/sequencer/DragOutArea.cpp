@@ -1,6 +1,4 @@
 #include "sequencer/DragOutArea.h"
-#include "core/DataPaths.h"
-#include "core/SafeFiles.h"
 #include "ui/DragFilesOut.h"
 
 namespace kv5
@@ -8,20 +6,6 @@ namespace kv5
 namespace
 {
     constexpr int dragThresholdPixels = 5;
-
-    /** Projects in other programs refer to what is dragged there, while the file's owner deletes it at the next change. Each drag gets a copy
-        of its own, since a file manager may move it away.
-    */
-    juce::File copyForOtherPrograms (const juce::File& file)
-    {
-        const auto copy = nextFreeFile (DataPaths::getDraggedFilesDirectory(), file.getFileNameWithoutExtension(), file.getFileExtension());
-
-        if (copyCompletely (file, copy))
-            return copy;
-
-        copy.deleteFile();
-        return file;
-    }
 
     void drawProgress (juce::Graphics& g, juce::Rectangle<float> frame, float progress)
     {
@@ -51,7 +35,7 @@ DragOutArea::Look DragOutArea::Look::available (const char* label)
 }
 
 DragOutArea::DragOutArea (TaggedLog log, const char* fileKind)
-    : performDrag ([] (const juce::File& file) { dragFilesOut ({ copyForOtherPrograms (file).getFullPathName() }, false); }),
+    : performDrag ([] (const juce::File& file) { dragCopyOut (file, file.getFileNameWithoutExtension()); }),
       logLine (log),
       fileKind_ (fileKind)
 {

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "core/DataPaths.h"
+#include "core/SafeFiles.h"
+#include "ui/SaveWarning.h"
 
 namespace kv5
 {
@@ -20,6 +22,20 @@ inline void dragFilesOut (juce::StringArray paths, bool canMove, juce::Component
 #endif
 
     juce::DragAndDropContainer::performExternalDragDropOfFiles (paths, canMove, source);
+}
+
+/** For a temporary file: projects in other programs may refer to what is dragged there. So each drag hands out a copy of its own under that
+    name, which is kept.
+*/
+inline void dragCopyOut (const juce::File& file, const juce::String& name, juce::Component* source = nullptr)
+{
+    const auto copy = nextFreeFile (DataPaths::getDraggedFilesDirectory(), name, file.getFileExtension());
+
+    if (copyCompletely (file, copy))
+        return dragFilesOut ({ copy.getFullPathName() }, false, source);
+
+    copy.deleteFile();
+    warnOfFailedSave (copy);
 }
 
 } // namespace kv5

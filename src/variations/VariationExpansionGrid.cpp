@@ -3,7 +3,6 @@
 #include "core/Text.h"
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
-#include "ui/DragFilesOut.h"
 #include "variations/VariationItem.h"
 
 namespace kv5
@@ -32,7 +31,6 @@ struct Placeholder : juce::Component
 } // namespace
 
 VariationExpansionGrid::VariationExpansionGrid()
-    : performDrag ([] (const juce::File& file, Component& tile) { dragFilesOut ({ file.getFullPathName() }, false, &tile); })
 {
     setInterceptsMouseClicks (false, true);
     registerAudioFormats (formatManager_);

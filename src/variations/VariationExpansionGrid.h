@@ -44,9 +44,6 @@ public:
     /** Both may clear the grid. */
     std::function<void (const juce::File&)> onPlayRequested_, onReplaceOriginalRequested_;
 
-    /** Hands the file to the system. Tests put their own in its place. */
-    std::function<void (const juce::File&, juce::Component& tile)> performDrag;
-
     /** By full path. A file that is missing here is played from the disk. */
     Cache cache_;
 
@@ -57,7 +54,7 @@ private:
     juce::AudioThumbnailCache thumbnailCache_ { 32 };
     juce::OwnedArray<juce::Component> items_; ///< Placeholders or tiles, never both.
     juce::Label statusLabel_;
-    Worker decoder_ { "VariationCache" }, copier_ { "VariationCopy" };
+    Worker decoder_ { "VariationCache" };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (VariationExpansionGrid)
 };

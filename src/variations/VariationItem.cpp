@@ -1,9 +1,6 @@
 #include "variations/VariationItem.h"
-#include "core/DataPaths.h"
-#include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
-#include "audio/AudioRewrite.h"
-#include "ui/SaveWarning.h"
+#include "ui/DragFilesOut.h"
 
 namespace kv5
 {
@@ -106,38 +103,13 @@ void Item::mouseDrag (const juce::MouseEvent& event)
     if (isContextClick (event) || event.getDistanceFromDragStart() < dragDistance || draggedPress_ == event.mouseDownTime)
         return;
 
-    if (! lastingCopy_.existsAsFile())
-        return makeLastingCopy (event.mouseDownTime);
-
     draggedPress_ = event.mouseDownTime;
-    owner_.performDrag (std::exchange (lastingCopy_, juce::File()), *this); // each drag has its own: a file manager may move it away
-}
-
-void Item::makeLastingCopy (juce::Time press)
-{
-    // Once for each press, so that a failure is told once.
-    if (std::exchange (copiedPress_, press) == press)
-        return;
-
-    owner_.copier_.add ([tile = SafePointer<Item> (this), file = file_, stem = sampleName_ + "_" + file_.getFileNameWithoutExtension()] (const Worker::Job& job)
-                        {
-                            const auto folder = DataPaths::getUserDataDirectory().getChildFile ("dragged_variations");
-                            const auto copy = nextFreeFile (folder, stem, file.getFileExtension());
-                            const auto isCopied = folder.createDirectory().wasOk() && overwriteWithCopy (copy, file).wasOk();
-
-                            job.post ([tile, copy, isCopied]
-                                      {
-                                          if (! isCopied)
-                                              warnOfFailedSave (copy);
-                                          else if (tile != nullptr)
-                                              tile->lastingCopy_ = copy;
-                                      });
-                        });
+    dragCopyOut (file_, sampleName_ + "_" + file_.getFileNameWithoutExtension(), this);
 }
 
 void Item::mouseUp (const juce::MouseEvent& event)
 {
-    if (event.mouseWasDraggedSinceMouseDown() && (draggedPress_ == event.mouseDownTime || copiedPress_ == event.mouseDownTime))
+    if (event.mouseWasDraggedSinceMouseDown() && draggedPress_ == event.mouseDownTime)
         return;
 
     if (isContextClick (event))

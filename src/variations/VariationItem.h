@@ -8,9 +8,6 @@ namespace kv5
 
 /** The tile of one variation. A click plays it, a drag takes it out of the program, and its arrow or its menu
     puts it in place of the original. The playhead follows the clock, not the sound.
-
-    Its file is a temporary one, and another program may go on referring to what it was given. So a drag hands out a
-    copy in a folder that is never cleaned, and begins with the first move after that copy is complete.
 */
 class VariationExpansionGrid::Item : public juce::Component,
                                      private juce::Timer,
@@ -36,7 +33,6 @@ private:
     void paintBadge (juce::Graphics& g) const;
     void paintPlayback (juce::Graphics& g, juce::Rectangle<float> inner) const;
 
-    void makeLastingCopy (juce::Time press);
     void showMenu();
     void handleBadgeClick();
     void play();
@@ -49,8 +45,6 @@ private:
     ThumbnailLoader loader_;
     double playStartMs_ = 0.0; ///< The tile plays for as long as its timer runs.
     juce::Time draggedPress_;  ///< When the button went down for the last drag.
-    juce::Time copiedPress_;   ///< The same for the last drag that had to wait for its copy.
-    juce::File lastingCopy_;
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (Item)
 };

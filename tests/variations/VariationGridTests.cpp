@@ -46,24 +46,17 @@ struct VariationGridTests : juce::UnitTest
         expectEquals ((int) tiles.size(), 3);
         expect (pumpMessagesUntil ([&] { return grid.cache_.size() == 1 && tiles[0]->hasWaveform(); }));
 
-        beginTest ("a drag hands out a lasting copy that is named after the sample, one for each drag");
-        std::vector<juce::File> dragged;
-        grid.performDrag = [&] (const juce::File& file, juce::Component&) { dragged.push_back (file); };
-
-        for (auto* tile : { tiles[0], tiles[2], tiles[0] })
+        beginTest ("each drag hands out a lasting copy that is named after the sample");
+        for (const auto press : { 1, 1, 2 })
         {
-            const auto numBefore = dragged.size();
-            const juce::Time press ((juce::int64) numBefore + 1);
-            const juce::MouseEvent move (juce::Desktop::getInstance().getMainMouseSource(), { 50.0f, 0.0f }, juce::ModifierKeys::leftButtonModifier,
-                                         0.0f, 0.0f, 0.0f, 0.0f, 0.0f, tile, tile, press, {}, press, 1, true);
-            expect (pumpMessagesUntil ([&] { tile->mouseDrag (move); return dragged.size() > numBefore; }));
+            const juce::Time pressed ((juce::int64) press);
+            tiles[0]->mouseDrag ({ juce::Desktop::getInstance().getMainMouseSource(), { 50.0f, 0.0f }, juce::ModifierKeys::leftButtonModifier,
+                                   0.0f, 0.0f, 0.0f, 0.0f, 0.0f, tiles[0], tiles[0], pressed, {}, pressed, 1, true });
         }
 
-        const auto lasting = DataPaths::getUserDataDirectory().getChildFile ("dragged_variations");
-        const auto first = lasting.getChildFile ("snare_large.wav");
-        expect (dragged == std::vector { first, lasting.getChildFile ("snare_large_2.wav"), lasting.getChildFile ("snare_large_3.wav") }
-                && first.hasIdenticalContentTo (large));
-        lasting.deleteRecursively();
+        const auto lasting = DataPaths::getDraggedFilesDirectory();
+        expect (lasting.getChildFile ("snare_large.wav").hasIdenticalContentTo (large));
+        expect (lasting.getChildFile ("snare_large_2.wav").existsAsFile() && ! lasting.getChildFile ("snare_large_3.wav").exists());
 
         beginTest ("a click plays, the arrow replaces, and the owner may clear the grid meanwhile");
         juce::StringArray requests;
