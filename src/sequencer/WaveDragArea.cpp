@@ -65,7 +65,7 @@ void WaveDragArea::invalidate()
         return;
 
     fileReady_ = false;
-    preparedFile_ = juce::File();
+    prepared_.reset();
     state_ = State::Idle;
     repaint();
 }
@@ -92,7 +92,7 @@ void WaveDragArea::startPreparing()
 
     worker_.add ([this, render = onRenderPattern] (const Worker::Job& job)
                  {
-                     juce::File file;
+                     PreparedFile file;
 
                      try
                      {
@@ -112,7 +112,7 @@ void WaveDragArea::startPreparing()
                  });
 }
 
-juce::File WaveDragArea::renderAndPrepareWavFile (const decltype (onRenderPattern)& render)
+WaveDragArea::PreparedFile WaveDragArea::renderAndPrepareWavFile (const decltype (onRenderPattern)& render)
 {
     logLine ("=== renderAndPrepareWavFile START ===");
 
@@ -134,6 +134,7 @@ juce::File WaveDragArea::renderAndPrepareWavFile (const decltype (onRenderPatter
                                     "kv5_pattern_" + juce::String (juce::Time::currentTimeMillis()), "wav");
     logLine ("Writing to: " + file.getFullPathName());
     progress_ = 0.9f;
+    auto prepared = std::make_shared<juce::TemporaryFile> (juce::File(), file);
 
     if (! writeWav (file, *audio, 0, audio->getNumSamples(), sampleRate, 16, audio->getNumChannels()))
     {
@@ -144,19 +145,19 @@ juce::File WaveDragArea::renderAndPrepareWavFile (const decltype (onRenderPatter
     progress_ = 1.0f;
     logLine ("=== renderAndPrepareWavFile COMPLETE ===");
     logLine ("File size: " + juce::String (file.getSize() / 1024) + " KB");
-    return file;
+    return prepared;
 }
 
-void WaveDragArea::onPrepareComplete (const juce::File& file)
+void WaveDragArea::onPrepareComplete (const PreparedFile& file)
 {
-    const auto success = file != juce::File();
+    const auto success = file != nullptr;
     logLine ("onPrepareComplete - success: " + trueOrFalse (success));
     stopTimer();
 
-    preparedFile_ = file;
-    fileReady_ = file.existsAsFile();
+    prepared_ = file;
+    fileReady_ = getPreparedFile().existsAsFile();
     state_ = success ? State::Ready : State::Idle;
-    logLine (success ? "File ready for drag: " + file.getFullPathName() : "Render/preparation failed");
+    logLine (success ? "File ready for drag: " + getPreparedFile().getFullPathName() : "Render/preparation failed");
 
     progress_ = 0.0f;
     repaint();
@@ -184,7 +185,7 @@ void WaveDragArea::mouseDown (const juce::MouseEvent& event)
 void WaveDragArea::mouseDrag (const juce::MouseEvent& event)
 {
     if (isReadyToDrag())
-        dragOut (event, preparedFile_);
+        dragOut (event, getPreparedFile());
 }
 
 void WaveDragArea::showContextMenu()
@@ -225,15 +226,15 @@ void WaveDragArea::saveAs()
     if (! fileReady_)
         return logLine ("No file to save");
 
-    if (! preparedFile_.existsAsFile())
-        return logLine ("Source file not found: " + preparedFile_.getFullPathName());
+    if (! getPreparedFile().existsAsFile())
+        return logLine ("Source file not found: " + getPreparedFile().getFullPathName());
 
     using Browser = juce::FileBrowserComponent;
     const auto proposal = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory).getChildFile ("pattern_render.wav");
 
     chooser_ = std::make_unique<juce::FileChooser> ("Save Pattern as Wave", proposal, "*.wav");
     openFileChooser (*chooser_, Browser::saveMode | Browser::canSelectFiles | Browser::warnAboutOverwriting,
-                     [area = SafePointer (this), source = preparedFile_] (const juce::FileChooser& chooser)
+                     [area = SafePointer (this), source = prepared_] (const juce::FileChooser& chooser)
                      {
                          if (area != nullptr && chooser.getResult() != juce::File())
                              area->confirmAndSave (source, chooser.getResult());
@@ -243,10 +244,10 @@ void WaveDragArea::saveAs()
 void WaveDragArea::savePreparedFileTo (const juce::File& chosen)
 {
     if (fileReady_)
-        confirmAndSave (preparedFile_, chosen);
+        confirmAndSave (prepared_, chosen);
 }
 
-void WaveDragArea::confirmAndSave (const juce::File& source, const juce::File& chosen)
+void WaveDragArea::confirmAndSave (const PreparedFile& source, const juce::File& chosen)
 {
     logLine ("Saving to: " + chosen.getFullPathName());
     const auto target = chosen.hasFileExtension ("wav") ? chosen : chosen.withFileExtension ("wav");
@@ -268,11 +269,11 @@ void WaveDragArea::confirmAndSave (const juce::File& source, const juce::File& c
                                   });
 }
 
-void WaveDragArea::save (const juce::File& source, const juce::File& target)
+void WaveDragArea::save (const PreparedFile& source, const juce::File& target)
 {
     worker_.add ([this, source, target] (const Worker::Job& job)
                  {
-                     if (copySafely (source, target))
+                     if (copySafely (source->getFile(), target))
                          return logLine ("Save successful");
 
                      logLine ("Save failed!");

@@ -47,7 +47,7 @@ public:
 
     State getState() const noexcept { return state_; }
     bool isReadyToDrag() const noexcept { return state_ == State::Ready && fileReady_; }
-    const juce::File& getPreparedFile() const noexcept { return preparedFile_; }
+    juce::File getPreparedFile() const { return prepared_ != nullptr ? prepared_->getFile() : juce::File(); }
 
     void showContextMenu();
     void handleMenuResult (int itemId);
@@ -60,20 +60,23 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
 
 private:
+    /** Lasts until something else is to be rendered and no save needs it any more. */
+    using PreparedFile = std::shared_ptr<juce::TemporaryFile>;
+
     Look getLook() const override;
     void drawIcon (juce::Graphics&, juce::Rectangle<float> square) const override;
     void timerCallback() override { repaint(); }
 
-    /** Runs on the worker. File() after a failure. */
-    juce::File renderAndPrepareWavFile (const decltype (onRenderPattern)& render);
-    void onPrepareComplete (const juce::File& file);
+    /** Runs on the worker. Null after a failure. */
+    PreparedFile renderAndPrepareWavFile (const decltype (onRenderPattern)& render);
+    void onPrepareComplete (const PreparedFile& file);
 
-    void confirmAndSave (const juce::File& source, const juce::File& chosen);
-    void save (const juce::File& source, const juce::File& target);
+    void confirmAndSave (const PreparedFile& source, const juce::File& chosen);
+    void save (const PreparedFile& source, const juce::File& target);
 
     bool hasContent_ = false, fileReady_ = false;
     State state_ = State::Idle;
-    juce::File preparedFile_;
+    PreparedFile prepared_;
     std::atomic<float> progress_ { 0.0f };
     std::unique_ptr<juce::FileChooser> chooser_;
     Worker worker_ { "Wave render" };

@@ -81,8 +81,12 @@ struct DragOutAreaTests : juce::UnitTest
             expectWithinAbsoluteError (start.getSample (0, 0), 0.95f, 0.001f);
             expectWithinAbsoluteError (start.getSample (1, 0), 0.475f, 0.001f);
 
+            const auto first = area.getPreparedFile();
             area.invalidate();
             expect (area.getState() == WaveDragArea::State::Idle && ! area.isReadyToDrag());
+
+            clickAndWait (area);
+            expect (area.isReadyToDrag() && ! first.exists(), "old renders pile up");
         }
 
         beginTest ("a render that fails leaves the area idle");
