@@ -65,9 +65,7 @@ static bool unitTestsRequested()
 static void useOwnTemporaryFolder()
 {
 #if JUCE_LINUX
-    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile (".cache/Korvane5");
-
-    if (folder.createDirectory())
+    if (const juce::File folder ("~/.cache/Korvane5"); folder.createDirectory())
         setenv ("TMPDIR", folder.getFullPathName().toRawUTF8(), false);
 #endif
 }
