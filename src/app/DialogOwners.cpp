@@ -8,7 +8,7 @@ namespace kv5
 #if JUCE_LINUX
 namespace
 {
-juce::X11Symbols::XNextEvent nextEvent = nullptr;
+juce::X11Symbols::XGetWindowProperty getProperty = nullptr;
 juce::X11Symbols::XMapWindow mapWindow = nullptr;
 juce::Component::SafePointer<juce::Component> mainWindow;
 
@@ -66,18 +66,19 @@ void mapWindowOfFramework (::Display* display, ::Window window)
     mapWindow (display, window);
 }
 
-/** The framework closes a minimised dialog, with all that was entered there, when it hears of its place. GNOME tells that each time that it
-    minimises one, and does so with all windows of a workspace that is left.
+/** The framework closes a dialog, with all that was entered there, as soon as it finds it minimised. GNOME and Cinnamon minimise all windows
+    of a workspace that is left, so the framework isn't told of dialogs that are.
 */
-int nextEventForFramework (::Display* display, XEvent* event)
+template <typename... Others>
+int getPropertyForFramework (::Display* display, ::Window window, Atom property, Others... others)
 {
-    const int result = nextEvent (display, event);
+    const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
 
-    if (event->type == ConfigureNotify)
-        if (auto* peer = findPeer (event->xconfigure.window); peer != nullptr && peer->isMinimised() && peer->getComponent().isCurrentlyModal (false))
-            event->xany.window = None; // so the framework leaves it alone
+    if (property == atoms.state || property == atoms.windowState) // JUCE 7 and 8 ask differently
+        if (auto* peer = findPeer (window); peer != nullptr && peer->getComponent().isCurrentlyModal (false))
+            return BadAtom;
 
-    return result;
+    return getProperty (display, window, property, others...);
 }
 } // namespace
 #endif
@@ -87,10 +88,10 @@ void keepDialogsWith (juce::TopLevelWindow& window)
 #if JUCE_LINUX
     mainWindow = &window;
 
-    if (nextEvent == nullptr)
+    if (getProperty == nullptr)
     {
         auto* x11 = juce::X11Symbols::getInstance();
-        nextEvent = std::exchange (x11->xNextEvent, nextEventForFramework);
+        getProperty = std::exchange (x11->xGetWindowProperty, getPropertyForFramework);
         mapWindow = std::exchange (x11->xMapWindow, mapWindowOfFramework);
     }
 #else
