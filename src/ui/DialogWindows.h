@@ -14,18 +14,13 @@ inline void putOnDesktop (juce::TopLevelWindow& window)
     window.setVisible (true);
     window.addToDesktop();
 
-    // Not every window manager gives the keyboard to new windows.
-    const auto askForKeyboard = [opened = juce::Component::SafePointer<juce::Component> (&window)]
-    {
-        if (opened != nullptr)
-            opened->toFront (true);
-    };
-
-    // Until this dialog is modal, the framework answers by raising the one that it was opened from.
-    if (juce::Component::getCurrentlyModalComponent() == nullptr)
-        askForKeyboard();
-    else
-        juce::MessageManager::callAsync (askForKeyboard);
+    // Not every window manager gives the keyboard to new windows. Until this one is modal, the framework would answer by raising the dialog
+    // that it was opened from.
+    juce::MessageManager::callAsync ([opened = juce::Component::SafePointer<juce::Component> (&window)]
+                                     {
+                                         if (opened != nullptr)
+                                             opened->toFront (true);
+                                     });
 }
 
 /** In place of the framework's `create`. */
