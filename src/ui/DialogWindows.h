@@ -11,6 +11,7 @@ namespace kv5
 inline void putOnDesktop (juce::TopLevelWindow& window)
 {
     window.removeFromDesktop();
+    window.setAlwaysOnTop (juce::TopLevelWindow::getTopLevelWindow (0)->isAlwaysOnTop()); // the framework's own choice also follows tool tips
     window.setVisible (true);
     window.addToDesktop();
 

@@ -57,7 +57,6 @@ void AddCategoryDialog::showDialogAsync (juce::Component* parent, std::function<
     };
 
     window->centreAroundComponent (parent, window->getWidth(), window->getHeight());
-    window->setAlwaysOnTop (parent != nullptr && parent->getTopLevelComponent()->isAlwaysOnTop());
     putOnDesktop (*window);
     window->enterModalState (true, nullptr, true);
 }
