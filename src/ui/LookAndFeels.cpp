@@ -87,15 +87,6 @@ juce::AlertWindow* Kv5LookAndFeel::createAlertWindow (const juce::String& title,
     return window;
 }
 
-void Kv5LookAndFeel::playAlertSound()
-{
-    // After a click beside the dialogs the framework has just ordered them, which on Linux can bury the topmost.
-    if (auto* dialog = juce::Component::getCurrentlyModalComponent())
-        dialog->toFront (true);
-
-    LookAndFeel_V4::playAlertSound();
-}
-
 //==============================================================================
 void DropZoneLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool highlighted, bool down)
 {

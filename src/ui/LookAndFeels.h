@@ -16,7 +16,6 @@ public:
     void drawTreeviewPlusMinusBox (juce::Graphics&, const juce::Rectangle<float>&, juce::Colour, bool isOpen, bool isMouseOver) override;
     juce::AlertWindow* createAlertWindow (const juce::String& title, const juce::String& message, const juce::String& button1, const juce::String& button2,
                                           const juce::String& button3, juce::MessageBoxIconType, int numButtons, juce::Component*) override;
-    void playAlertSound() override; ///< Also raises the topmost modal dialog.
 };
 
 /** Draws a button as a dashed zone that files can be dropped on. */

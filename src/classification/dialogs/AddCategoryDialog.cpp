@@ -31,13 +31,6 @@ public:
         return true;
     }
 
-    // The framework would restack all modal windows, which on Linux puts this one behind those that it blocks.
-    void inputAttemptWhenModal() override
-    {
-        toFront (true);
-        getLookAndFeel().playAlertSound();
-    }
-
     AddCategoryDialog dialog;
 };
 } // namespace
