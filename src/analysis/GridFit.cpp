@@ -10,7 +10,7 @@ namespace
 {
 constexpr float trustedConfidence = 0.3f;
 constexpr float odfLoopConfidence = 0.8f;
-constexpr double detectorsReach = 0.01; // the share of a tempo by which a detector is usually off
+constexpr double detectorsReach = 0.01; // the share of a tempo by which a detector may be off
 
 constexpr double barSecondsAtOneBpm = 240.0; // of four beats
 constexpr double slowestDrumsBpm = 87.75;    // of the octave in which drums play
@@ -20,8 +20,8 @@ constexpr double clearlyMore = 1.05;
 constexpr double shortestBarSeconds = barSecondsAtOneBpm / (2.0 * slowestDrumsBpm);
 constexpr double longestBarSeconds = 2.0 * shortestBarSeconds;
 constexpr double barStepSeconds = 0.02; // as fine as a repetition can be told
-constexpr double barsReach = 1.5 * barStepSeconds / shortestBarSeconds; // the steps beside a bar's repeat nearly as much
-constexpr double heardReach = barsReach + barStepSeconds / shortestBarSeconds; // correctByBars passes a heard bar that is off by a step more
+constexpr double barsReach = 2.5 * barStepSeconds / shortestBarSeconds; // correctByBars passes a bar that is off by so many steps
+constexpr double leastSecondsForBars = 2.0 * longestBarSeconds; // in less, only the shorter bars could be told
 
 // A file of this length was mostly cut to one, two or four bars.
 constexpr juce::Range<double> usualCutSeconds (shortestBarSeconds, 11.0);
@@ -34,10 +34,10 @@ constexpr double nearlyAsWell = 0.7;        // as the hits coincide at the heard
 */
 std::optional<double> correctByBars (std::optional<double> heardBpm, const AttackMap& attacks, double seconds)
 {
-    if (seconds < 2.0 * longestBarSeconds)
-        return heardBpm; // Only the shorter bars could be told.
+    if (seconds < leastSecondsForBars)
+        return heardBpm;
 
-    std::optional<double> bestBar;
+    auto bpm = heardBpm;
     auto mostRepetition = singleHitRepetition;
 
     // The heard beats may make a waltz or an odd bar, or be the double of slow ones, and their tempo isn't fitted yet.
@@ -51,11 +51,11 @@ std::optional<double> correctByBars (std::optional<double> heardBpm, const Attac
         if (const auto repetition = attacks.getRepetition (bar); repetition > mostRepetition)
         {
             mostRepetition = repetition;
-            bestBar = bar;
+            bpm = barSecondsAtOneBpm / bar;
         }
     }
 
-    return bestBar ? attacks.fitTempo (barSecondsAtOneBpm / *bestBar, barsReach) : heardBpm;
+    return bpm;
 }
 
 std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const AttackMap& attacks, double seconds)
@@ -67,11 +67,12 @@ std::vector<TempoFinding::Offer> fitOffers (const BPMResult& detected, const Att
         return {};
 
     const TempoFinding::Offer heard[] { { "Best", *bestBpm }, { "Wavelet", detected.dwtBPM }, { "Onsets", detected.ioiBPM }, { "Model", detected.beatThisBPM } };
+    const auto reach = seconds < leastSecondsForBars ? detectorsReach : barsReach; // a few hits would fit any tempo
     std::vector<TempoFinding::Offer> offers;
 
     for (const auto& [detector, bpm] : heard)
         if (bpm > 0.0)
-            offers.push_back ({ detector, attacks.fitTempo (bpm, heardReach) });
+            offers.push_back ({ detector, attacks.fitTempo (bpm, reach) });
 
     return offers;
 }

@@ -465,6 +465,7 @@ struct SlicePlanTests : juce::UnitTest
             { "pppppppppppp", 117.0, 0.0, false, 117.0 },
             { "pppppppppppp", 169.0, 0.0, false, 169.0 },
             { "xx", 117.0, 97.0, false, 117.0 },
+            { "xx", 97.0, 150.0, false, 97.0 }, // too short for a fit that reaches further
             { "x", 140.0, 0.0, false, 140.0 },
             { "x", 174.0, 0.0, false, 174.0 },
             { "xxx", 117.0, 117.0, false, 117.0 }, // not four bars at 156
