@@ -54,7 +54,7 @@ public:
 
     void onExport();
     void onImport();
-    void exportDatabase (const juce::File& target);
+    void exportDatabase (const juce::File& chosen);
     void importDatabase (const juce::File& source);
 
     /** These ask first. */

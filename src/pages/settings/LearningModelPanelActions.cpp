@@ -1,6 +1,7 @@
 #include "pages/settings/LearningModelPanel.h"
 #include "core/AppSettings.h"
 #include "core/ErrorText.h"
+#include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/markings/StoredClassifications.h"
 #include "pages/browser/SampleBrowserPage.h"
@@ -99,8 +100,11 @@ void LearningModelPanel::onImport()
     chooseDatabaseFile ("Import Database", juce::FileBrowserComponent::openMode, [this] (const juce::File& file) { importDatabase (file); });
 }
 
-void LearningModelPanel::exportDatabase (const juce::File& target)
+void LearningModelPanel::exportDatabase (const juce::File& chosen)
 {
+    // The import offers no other files. The chooser has asked whether to replace the chosen one only.
+    const auto target = chosen.hasFileExtension ("json") ? chosen : nextFreeFile (chosen.getParentDirectory(), chosen.getFileName(), ".json");
+
     fileWorker.add ([this, target] (const Worker::Job& job)
                     {
                         if (succeeds ([&] { return hitDatabase.exportTo (target); }))

@@ -194,7 +194,8 @@ struct LearningModelPanelTests : juce::UnitTest
             expect (here.nextMessage().startsWith ("Import Failed"));
             expect (file.loadFileAsString().contains ("other"));
 
-            here.panel->exportDatabase (file);
+            file.deleteFile();
+            here.panel->exportDatabase (here.folder.getChildFile ("export")); // the import's chooser shows only ".json"
             expectEquals (here.nextMessage(), "Export Complete: Database exported to:\n" + file.getFullPathName());
             there.labelHit();
             there.labelHit();
