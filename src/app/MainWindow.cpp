@@ -55,19 +55,23 @@ try : juce::DocumentWindow (name,
                     getContentComponent()->grabKeyboardFocus();
                 });
 
+    if (getPeer() == nullptr)
+        juce::Logger::writeToLog ("??? [MainWindow] WARNING: No peer available for drag type registration");
+}
+catch (...)
+{
+    logConstructorException (tag);
+}
+
+void MainWindow::parentHierarchyChanged()
+{
+    DocumentWindow::parentHierarchyChanged();
+
     if (auto* peer = getPeer())
     {
         juce::Logger::writeToLog ("???? [MainWindow] Registering native drag types on peer NSView");
         registerNativeDragTypes (peer->getNativeHandle());
     }
-    else
-    {
-        juce::Logger::writeToLog ("??? [MainWindow] WARNING: No peer available for drag type registration");
-    }
-}
-catch (...)
-{
-    logConstructorException (tag);
 }
 
 void MainWindow::closeButtonPressed()

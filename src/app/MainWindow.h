@@ -16,6 +16,9 @@ public:
     /** Quits, after a question when a batch is still running. */
     void closeButtonPressed() override;
 
+    /** Registers for drags each time that there is a new native window: keeping the window on top makes another. */
+    void parentHierarchyChanged() override;
+
 private:
     void askBeforeQuitting (const juce::String& title, const juce::String& text, const juce::String& cancelButton);
 

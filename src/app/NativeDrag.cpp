@@ -15,7 +15,6 @@ using Atoms = juce::XWindowSystemUtilities::Atoms;
 
 juce::X11Symbols::XNextEvent nextEvent = nullptr;
 juce::X11Symbols::XSendEvent sendEvent = nullptr;
-juce::X11Symbols::XMapWindow mapWindow = nullptr;
 
 void setProperty (::Display* display, ::Window window, Atom property, unsigned long value)
 {
@@ -112,12 +111,6 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
     return sendEvent (display, window, propagate, mask, event);
 }
 
-void mapWindowOfFramework (::Display* display, ::Window window)
-{
-    announceDrags (display, window);
-    mapWindow (display, window);
-}
-
 /** The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
     and after a drag out none comes until the mouse is over the window again. So the program sends itself one.
 */
@@ -155,7 +148,6 @@ void registerNativeDragTypes (void* nativeView)
         auto* x11 = juce::X11Symbols::getInstance();
         nextEvent = std::exchange (x11->xNextEvent, nextEventForFramework);
         sendEvent = std::exchange (x11->xSendEvent, sendEventOfFramework);
-        mapWindow = std::exchange (x11->xMapWindow, mapWindowOfFramework);
         new EventWaker();
     }
 
