@@ -23,8 +23,8 @@ void setProperty (::Display* display, ::Window window, Atom property, unsigned l
 }
 
 /** The framework announces an old protocol, and Chromium and the programs built on it, whose downloads are dragged in, leave such windows
-    alone. And it says that what is dragged out may be moved, too: file managers then ask, or take away a file that a song in another
-    program may refer to.
+    alone. And it says that what is dragged out may be moved, too, but drops only what is copied: some programs, Qtractor for one, then
+    answer that they would move it, and get nothing.
 */
 void announceDrags (::Display* display, ::Window window)
 {
@@ -57,16 +57,6 @@ void answerWithFiles (const XSelectionRequestEvent& request)
     juce::X11Symbols::getInstance()->xSendEvent (request.display, request.requestor, False, 0, &answer);
 }
 
-/** All drags copy. Some programs, Qtractor for one, take what they are offered as a copy, but answer that they would move it, and the
-    framework doesn't drop it then. And it agrees itself to move files that are dropped here if Shift is held, though they are only read:
-    the other program may delete them.
-*/
-void answerCopy (long& action)
-{
-    if (action != None)
-        action = static_cast<long> (juce::XWindowSystem::getInstance()->getAtoms().XdndActionCopy);
-}
-
 int nextEventForFramework (::Display* display, XEvent* event)
 {
     const int result = nextEvent (display, event);
@@ -74,9 +64,6 @@ int nextEventForFramework (::Display* display, XEvent* event)
 
     if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndEnter)
         lowerVersion (event->xclient.data.l[1]);
-
-    if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndStatus)
-        answerCopy (event->xclient.data.l[4]);
 
     if (event->type == SelectionRequest && event->xselectionrequest.selection == atoms.XdndSelection
         && event->xselectionrequest.target == atoms.targets)
@@ -98,8 +85,9 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
     if (message == atoms.XdndEnter)
         std::replace (data + 3, data + 5, static_cast<long> (None), data[2]);
 
+    // If Shift is held, the framework agrees to move what is dropped here, though it is only read: the other program may delete it.
     if (message == atoms.XdndStatus)
-        answerCopy (data[4]);
+        data[4] = static_cast<long> (atoms.XdndActionCopy);
 
     // The newest protocol wants to know that the drop was taken: else the other program shows that it failed.
     if (message == atoms.XdndFinished)
