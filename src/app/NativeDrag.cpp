@@ -57,6 +57,19 @@ void answerWithFiles (const XSelectionRequestEvent& request)
     juce::X11Symbols::getInstance()->xSendEvent (request.display, request.requestor, False, 0, &answer);
 }
 
+/** The framework goes on dragging until the other program says that it has finished, which may take as long as the import of a song. The
+    next click would drop the files again, into this window. So the framework hears that at once.
+*/
+void finishDrag (const XClientMessageEvent& drop)
+{
+    XEvent finished {};
+    finished.xclient = drop;
+    finished.xclient.window = static_cast<::Window> (drop.data.l[0]);
+    finished.xclient.message_type = juce::XWindowSystem::getInstance()->getAtoms().XdndFinished;
+    finished.xclient.data.l[0] = None;
+    sendEvent (drop.display, finished.xclient.window, False, 0, &finished);
+}
+
 int nextEventForFramework (::Display* display, XEvent* event)
 {
     const int result = nextEvent (display, event);
@@ -64,6 +77,10 @@ int nextEventForFramework (::Display* display, XEvent* event)
 
     if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndEnter)
         lowerVersion (event->xclient.data.l[1]);
+
+    // By now the next drag may have begun, see finishDrag.
+    if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndFinished && event->xclient.data.l[0] != None)
+        event->xany.window = None; // so the framework leaves it alone
 
     if (event->type == SelectionRequest && event->xselectionrequest.selection == atoms.XdndSelection
         && event->xselectionrequest.target == atoms.targets)
@@ -96,7 +113,12 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
         data[2] = static_cast<long> (atoms.XdndActionCopy);
     }
 
-    return sendEvent (display, window, propagate, mask, event);
+    const auto status = sendEvent (display, window, propagate, mask, event);
+
+    if (message == atoms.XdndDrop)
+        finishDrag (event->xclient);
+
+    return status;
 }
 
 /** The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
