@@ -106,7 +106,7 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
     if (message == atoms.XdndStatus)
         data[4] = static_cast<long> (atoms.XdndActionCopy);
 
-    // The newest protocol wants to know that the drop was taken: else the other program shows that it failed.
+    // In the newest protocol, a drop counts as refused unless this says that it was taken.
     if (message == atoms.XdndFinished)
     {
         data[1] = 1;
