@@ -82,6 +82,10 @@ juce::AlertWindow* Kv5LookAndFeel::createAlertWindow (const juce::String& title,
                                                       const juce::String& button2, const juce::String& button3, juce::MessageBoxIconType icon,
                                                       int numButtons, juce::Component* centredOn)
 {
+    // While another program has the keyboard, the framework finds no window to centre it on, and takes the screen.
+    if (centredOn == nullptr && juce::TopLevelWindow::getActiveTopLevelWindow() == nullptr)
+        centredOn = juce::TopLevelWindow::getTopLevelWindow (0); // the oldest
+
     auto* window = LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, centredOn);
     putOnDesktop (*window);
     return window;
