@@ -222,6 +222,7 @@ struct SampleBrowserGridTests : juce::UnitTest
         {
             expect (isNamedAsLoop (juce::String ("/amen_LOOP_001_1bar_137.0bpm") + ending + ".wav"));
             expect (! isNamedAsLoop (juce::String ("/loop_amen_sample_003") + ending + ".wav"));
+            expect (isNamedAsLoop (juce::String ("/White (loop) Sample 3") + ending + ".wav"));
         }
 
         BrowserFixture f;

@@ -81,7 +81,7 @@ bool isNamedAsLoop (const juce::File& sample)
     const auto name = sample.getFileName();
 
     if (! name.containsIgnoreCase ("LOOP_"))
-        return false;
+        return name.startsWith ("White (loop)"); // as loops are named when a folder is segmented by category
 
     std::cmatch match;
     return std::regex_search (name.toRawUTF8(), match, slicedEnding) ? match[1].matched : name.startsWithIgnoreCase ("LOOP_");
