@@ -15,6 +15,8 @@ using Atoms = juce::XWindowSystemUtilities::Atoms;
 
 juce::X11Symbols::XNextEvent nextEvent = nullptr;
 juce::X11Symbols::XSendEvent sendEvent = nullptr;
+::Window acceptingWindow = None; ///< Would take what is dragged out, by its latest answer.
+bool isReleasing = false;        ///< The framework has just been told that a mouse button went up.
 
 void setProperty (::Display* display, ::Window window, Atom property, unsigned long value)
 {
@@ -78,6 +80,11 @@ int nextEventForFramework (::Display* display, XEvent* event)
     if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndEnter)
         lowerVersion (event->xclient.data.l[1]);
 
+    if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndStatus)
+        acceptingWindow = (event->xclient.data.l[1] & 1) != 0 ? static_cast<::Window> (event->xclient.data.l[0]) : None;
+
+    isReleasing = event->type == ButtonRelease;
+
     // By now the next drag may have begun, see finishDrag.
     if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndFinished && event->xclient.data.l[0] != None)
         event->xany.window = None; // so the framework leaves it alone
@@ -100,7 +107,15 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
 
     // KDE takes what is empty in a drag's list of types for types without a name, and GTK's Wayland programs refuse such a drag.
     if (message == atoms.XdndEnter)
+    {
         std::replace (data + 3, data + 5, static_cast<long> (None), data[2]);
+        acceptingWindow = None;
+    }
+
+    // GNOME refuses what is dragged over a Wayland program until that has answered, and the framework heeds only the first answer to a move:
+    // it would drop nothing where the mouse came quickly and then stood still.
+    if (message == atoms.XdndLeave && isReleasing && window == acceptingWindow)
+        event->xclient.message_type = atoms.XdndDrop;
 
     // If Shift is held, the framework agrees to move what is dropped here, though it is only read: the other program may delete it.
     if (message == atoms.XdndStatus)
