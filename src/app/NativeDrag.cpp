@@ -17,6 +17,7 @@ juce::X11Symbols::XNextEvent nextEvent = nullptr;
 juce::X11Symbols::XSendEvent sendEvent = nullptr;
 ::Window acceptingWindow = None; ///< Would take what is dragged out, by its latest answer.
 bool isReleasing = false;        ///< The framework has just been told that a mouse button went up.
+XEvent answerToDragIn {};        ///< Its latest one, while another program drags something over the window.
 
 void setProperty (::Display* display, ::Window window, Atom property, unsigned long value)
 {
@@ -72,22 +73,34 @@ void finishDrag (const XClientMessageEvent& drop)
     sendEvent (drop.display, finished.xclient.window, False, 0, &finished);
 }
 
+void hearMessage (XClientMessageEvent& event)
+{
+    const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
+    const auto message = event.message_type;
+    auto& data = event.data.l;
+
+    if (message == atoms.XdndEnter)
+        lowerVersion (data[1]);
+
+    if (message == atoms.XdndLeave || message == atoms.XdndDrop)
+        answerToDragIn = {};
+
+    if (message == atoms.XdndStatus)
+        acceptingWindow = (data[1] & 1) != 0 ? static_cast<::Window> (data[0]) : None;
+
+    // By now the next drag may have begun, see finishDrag.
+    if (message == atoms.XdndFinished && data[0] != None)
+        event.window = None; // so the framework leaves it alone
+}
+
 int nextEventForFramework (::Display* display, XEvent* event)
 {
     const int result = nextEvent (display, event);
     const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
-
-    if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndEnter)
-        lowerVersion (event->xclient.data.l[1]);
-
-    if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndStatus)
-        acceptingWindow = (event->xclient.data.l[1] & 1) != 0 ? static_cast<::Window> (event->xclient.data.l[0]) : None;
-
     isReleasing = event->type == ButtonRelease;
 
-    // By now the next drag may have begun, see finishDrag.
-    if (event->type == ClientMessage && event->xclient.message_type == atoms.XdndFinished && event->xclient.data.l[0] != None)
-        event->xany.window = None; // so the framework leaves it alone
+    if (event->type == ClientMessage)
+        hearMessage (event->xclient);
 
     if (event->type == SelectionRequest && event->xselectionrequest.selection == atoms.XdndSelection
         && event->xselectionrequest.target == atoms.targets)
@@ -119,7 +132,10 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
 
     // If Shift is held, the framework agrees to move what is dropped here, though it is only read: the other program may delete it.
     if (message == atoms.XdndStatus)
+    {
         data[4] = static_cast<long> (atoms.XdndActionCopy);
+        answerToDragIn = *event;
+    }
 
     // In the newest protocol, a drop counts as refused unless this says that it was taken.
     if (message == atoms.XdndFinished)
@@ -136,17 +152,32 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
     return status;
 }
 
-/** The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
-    and after a drag out none comes until the mouse is over the window again. So the program sends itself one.
-*/
-struct EventWaker : juce::Timer, juce::DeletedAtShutdown
+/** Sends what the framework leaves out, in both directions. */
+struct DragKeeper : juce::Timer, juce::DeletedAtShutdown
 {
-    EventWaker() { startTimer (50); }
+    DragKeeper() { startTimer (50); }
 
     void timerCallback() override
     {
-        const auto* x11 = juce::X11Symbols::getInstance();
         auto* display = juce::XWindowSystem::getInstance()->getDisplay();
+        repeatAnswer (display);
+        wakeFramework (display);
+        juce::X11Symbols::getInstance()->xFlush (display);
+    }
+
+    /** GNOME forgets an answer that comes before the dragging program is ready, and would drop nothing after a quick move. */
+    static void repeatAnswer (::Display* display)
+    {
+        if (answerToDragIn.type == ClientMessage)
+            sendEvent (display, answerToDragIn.xclient.window, False, 0, &answerToDragIn);
+    }
+
+    /** The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
+        and after a drag out none comes until the mouse is over the window again.
+    */
+    static void wakeFramework (::Display* display)
+    {
+        const auto* x11 = juce::X11Symbols::getInstance();
         const auto* window = juce::Desktop::getInstance().getComponent (0);
 
         if (window == nullptr || x11->xEventsQueued (display, QueuedAlready) == 0)
@@ -156,7 +187,6 @@ struct EventWaker : juce::Timer, juce::DeletedAtShutdown
         wake.xclient.type = ClientMessage;
         wake.xclient.format = 32;
         x11->xSendEvent (display, reinterpret_cast<::Window> (window->getWindowHandle()), False, 0, &wake);
-        x11->xFlush (display);
     }
 };
 } // namespace
@@ -173,7 +203,7 @@ void registerNativeDragTypes (void* nativeView)
         auto* x11 = juce::X11Symbols::getInstance();
         nextEvent = std::exchange (x11->xNextEvent, nextEventForFramework);
         sendEvent = std::exchange (x11->xSendEvent, sendEventOfFramework);
-        new EventWaker();
+        new DragKeeper();
     }
 
     if (nativeView != nullptr)
