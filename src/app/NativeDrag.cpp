@@ -15,9 +15,10 @@ using Atoms = juce::XWindowSystemUtilities::Atoms;
 
 juce::X11Symbols::XNextEvent nextEvent = nullptr;
 juce::X11Symbols::XSendEvent sendEvent = nullptr;
-::Window acceptingWindow = None; ///< Would take what is dragged out, by its latest answer.
-bool isReleasing = false;        ///< The framework has just been told that a mouse button went up.
-XEvent answerToDragIn {};        ///< Its latest one, while another program drags something over the window.
+::Window enteredWindow = None;         ///< Has what is dragged out over it.
+bool isAccepting = false;              ///< It would take that, by its latest answer.
+bool isReleasing = false;              ///< The framework has just been told that a mouse button went up.
+XClientMessageEvent answerToDragIn {}; ///< Its latest one, while another program drags something over the window.
 
 void setProperty (::Display* display, ::Window window, Atom property, unsigned long value)
 {
@@ -86,7 +87,7 @@ void hearMessage (XClientMessageEvent& event)
         answerToDragIn = {};
 
     if (message == atoms.XdndStatus)
-        acceptingWindow = (data[1] & 1) != 0 ? static_cast<::Window> (data[0]) : None;
+        isAccepting = (data[1] & 1) != 0 && static_cast<::Window> (data[0]) == enteredWindow;
 
     // By now the next drag may have begun, see finishDrag.
     if (message == atoms.XdndFinished && data[0] != None)
@@ -122,19 +123,20 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
     if (message == atoms.XdndEnter)
     {
         std::replace (data + 3, data + 5, static_cast<long> (None), data[2]);
-        acceptingWindow = None;
+        enteredWindow = window;
+        isAccepting = false;
     }
 
     // GNOME refuses what is dragged over a Wayland program until that has answered, and the framework heeds only the first answer to a move:
-    // it would drop nothing where the mouse came quickly and then stood still.
-    if (message == atoms.XdndLeave && isReleasing && window == acceptingWindow)
+    // it would drop nothing where the mouse came quickly and then stood still. Over an empty desktop it takes leave again of the last window.
+    if (message == atoms.XdndLeave && std::exchange (enteredWindow, None) == window && isAccepting && isReleasing)
         event->xclient.message_type = atoms.XdndDrop;
 
     // If Shift is held, the framework agrees to move what is dropped here, though it is only read: the other program may delete it.
     if (message == atoms.XdndStatus)
     {
         data[4] = static_cast<long> (atoms.XdndActionCopy);
-        answerToDragIn = *event;
+        answerToDragIn = event->xclient;
     }
 
     // In the newest protocol, a drop counts as refused unless this says that it was taken.
@@ -168,8 +170,8 @@ struct DragKeeper : juce::Timer, juce::DeletedAtShutdown
     /** GNOME forgets an answer that comes before the dragging program is ready, and would drop nothing after a quick move. */
     static void repeatAnswer (::Display* display)
     {
-        if (answerToDragIn.type == ClientMessage)
-            sendEvent (display, answerToDragIn.xclient.window, False, 0, &answerToDragIn);
+        if (answerToDragIn.window != None)
+            sendEvent (display, answerToDragIn.window, False, 0, reinterpret_cast<XEvent*> (&answerToDragIn));
     }
 
     /** The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
