@@ -6,7 +6,8 @@ namespace kv5
 {
 
 /** A small framed box with an icon and a label, from which a file is dragged into another program. */
-class DragOutArea : public juce::Component
+class DragOutArea : public juce::Component,
+                    public juce::FileDragAndDropTarget
 {
 public:
     /** Hands the file to the system. Tests put their own in its place. */
@@ -16,6 +17,10 @@ public:
     void mouseEnter (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
+
+    /** Takes what is dropped here and does nothing: after a click that slipped, the row at this height would get the beat for its sample. */
+    bool isInterestedInFileDrag (const juce::StringArray&) override { return true; }
+    void filesDropped (const juce::StringArray&, int, int) override {}
 
 protected:
     struct Look
