@@ -74,6 +74,7 @@ void finishDrag (const XClientMessageEvent& drop)
     sendEvent (drop.display, finished.xclient.window, False, 0, &finished);
 }
 
+/** Mends a message that the framework is about to hear, or hides it, and notes what it says of a drag. */
 void hearMessage (XClientMessageEvent& event)
 {
     const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();

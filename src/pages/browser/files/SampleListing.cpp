@@ -1,6 +1,8 @@
 #include "pages/browser/files/SampleListing.h"
 #include "core/SafeFiles.h"
+#include "classification/DrumAnalyzer.h"
 #include "classification/SpotlightBrowser.h"
+#include "pages/browser/files/CategoryFolders.h"
 
 #include <regex>
 
@@ -78,10 +80,11 @@ juce::String songBeforeEarliestMarker (const juce::File& sample)
 bool isNamedAsLoop (const juce::File& sample)
 {
     static const std::regex slicedEnding (R"(_(?:(LOOP)_\d{3,}_\d+bar|(?:sample|slice)_\d{3,})(?:_[\d.]+bpm)?(?:_\d+)*\.wav$)");
+    static const auto loopFolder = colorFolderNameFromColor (DrumAnalyzer::getSubTypeColor (DrumAnalyzer::DrumSubType::Loop));
     const auto name = sample.getFileName();
 
     if (! name.containsIgnoreCase ("LOOP_"))
-        return name.startsWith ("White (loop)"); // as loops are named when a folder is segmented by category
+        return name.startsWith (loopFolder);
 
     std::cmatch match;
     return std::regex_search (name.toRawUTF8(), match, slicedEnding) ? match[1].matched : name.startsWithIgnoreCase ("LOOP_");

@@ -26,7 +26,7 @@ juce::String songBeforeEarliestMarker (const juce::File& sample);
 
 /** True for a name that begins with "LOOP_" in any case. Where a song's name stands before one that slicing has
     given, the latter decides: "amen_LOOP_001_4bar.wav" is a loop, "loop_amen_sample_003.wav" is none. The numbers
-    that copies get behind their names don't matter.
+    that copies get behind their names don't matter. So is one that segmenting by category has named after the loops' folder.
 */
 bool isNamedAsLoop (const juce::File& sample);
 
