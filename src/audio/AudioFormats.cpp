@@ -80,7 +80,11 @@ public:
     }
 
     using AudioFormat::createWriterFor;
+#if JUCE_VERSION >= 0x80009
+    std::unique_ptr<juce::AudioFormatWriter> createWriterFor (std::unique_ptr<juce::OutputStream>&, const juce::AudioFormatWriterOptions&) override { return nullptr; }
+#else
     juce::AudioFormatWriter* createWriterFor (juce::OutputStream*, double, unsigned int, int, const juce::StringPairArray&, int) override { return nullptr; }
+#endif
     juce::Array<int> getPossibleSampleRates() override { return {}; }
     juce::Array<int> getPossibleBitDepths() override { return {}; }
     bool canDoStereo() override { return true; }
