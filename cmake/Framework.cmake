@@ -3,7 +3,7 @@ unset(__pkg_config_checked_JUCE_BROWSER_LINUX_DEPS CACHE)
 unset(__pkg_config_checked_linux_libraries CACHE)
 
 # The framework's modules, compiled once into a library that hands on its include folders and definitions.
-find_package(JUCE CONFIG REQUIRED)
+find_package(JUCE CONFIG REQUIRED HINTS "$ENV{HOME}/.cache/korvane") # where scripts/setup puts it on a Mac
 
 # Not asked of find_package: the framework's package answers only to its exact version.
 if(NOT JUCE_VERSION_MAJOR MATCHES "^[78]$")
