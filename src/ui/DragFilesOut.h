@@ -19,6 +19,8 @@ inline void dragFilesOut (juce::StringArray paths, bool canMove, juce::Component
 #if JUCE_LINUX
     for (auto& path : paths)
         path = juce::URL (juce::File (path)).toString (false);
+#elif JUCE_MAC
+    canMove = false; // the framework would offer the files to be moved only, and programs that copy them or refer to them take none then
 #endif
 
     juce::DragAndDropContainer::performExternalDragDropOfFiles (paths, canMove, source);
