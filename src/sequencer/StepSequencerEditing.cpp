@@ -8,7 +8,8 @@ namespace
 
     constexpr int minPanelHeight = 80, maxPanelHeight = 600;
     constexpr int maxPixelsOfClick = 2;
-    constexpr float pixelsPerWheelTurn = 40.0f;
+    constexpr float pixelsPerWheelTurn = 40.0f, minPixelsOfWheelTurn = 8.0f;
+    constexpr float pixelsPerSmoothTurn = 512.0f; ///< The framework divides a trackpad's pixels by that.
     constexpr float pixelsBetweenLooks = 4.0f; ///< For cells under a drag.
     constexpr int fadeInMs = 140, fadeOutMs = 180;
 
@@ -186,10 +187,13 @@ void StepSequencerComponent::setExpanded (bool shouldBeExpanded)
 //==============================================================================
 void StepSequencerComponent::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    if (event.eventComponent != this)
+    if (event.eventComponent != this || wheel.deltaY == 0.0f)
         return;
 
-    scrollTo (scrollY_ + juce::roundToInt (-pixelsPerWheelTurn * wheel.deltaY));
+    // On a Mac a trackpad sends dozens of turns for one swipe, and a slow notch of a mouse's wheel is hardly one: they would scroll by nothing.
+    const auto pixels = wheel.isSmooth ? pixelsPerSmoothTurn * wheel.deltaY
+                                       : std::copysign (std::max (minPixelsOfWheelTurn, std::abs (pixelsPerWheelTurn * wheel.deltaY)), wheel.deltaY);
+    scrollTo (scrollY_ - juce::roundToInt (pixels));
     scrollBar_.setCurrentRangeStart (scrollY_);
 }
 

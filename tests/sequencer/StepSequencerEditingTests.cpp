@@ -338,6 +338,8 @@ struct StepSequencerEditingTests : juce::UnitTest
         editor.mouseWheelMove (mouseEventAt (editor, {}), { 0.0f, -10.0f, false, false, false });
         expectEquals (editor.getGeometry().getBandTop (4), 72);
         expectEquals (findWidgets<VolumeKnobButton> (editor).back()->getY(), editor.cellBounds (3, 0).getY());
+        editor.mouseWheelMove (mouseEventAt (editor, {}), { 0.0f, 3.0f / 512.0f, false, true, false }); // a trackpad's, by three pixels
+        expectEquals (editor.getGeometry().getBandTop (4), 75);
     }
 
     void testClock()
