@@ -27,7 +27,9 @@ namespace
         const juce::StringArray extensions;
     };
 
-    /** The lines that name something inside the folder, from there on. */
+    /** The lines that name something inside the folder, from there on. Newer systems write messages of the tool's own into every answer, and
+        what lies in a linked folder is named by its real path.
+    */
     juce::StringArray relativePaths (const juce::StringArray& lines, const juce::File& folder)
     {
         const auto prefix = juce::File::addTrailingSeparator (folder.getFullPathName());
@@ -71,9 +73,9 @@ juce::Array<juce::File> SpotlightBrowser::getAudioFiles (const juce::File& folde
     logLine ("Getting audio files via Spotlight: " + folder.getFullPathName() + (recursive ? " (recursive)" : " (immediate only)"));
 
     const ExtensionFilter filter (wildcard);
-    const auto lines = runMdfind (folder.getFullPathName(), audioQuery);
+    const auto paths = relativePaths (runMdfind (folder.getFullPathName(), audioQuery), folder);
 
-    if (lines.isEmpty())
+    if (paths.isEmpty())
     {
         logLine ("Spotlight empty, falling back to findChildFiles");
         return scanForFiles (folder, filter, recursive);
@@ -81,7 +83,7 @@ juce::Array<juce::File> SpotlightBrowser::getAudioFiles (const juce::File& folde
 
     juce::Array<juce::File> files;
 
-    for (const auto& path : relativePaths (lines, folder))
+    for (const auto& path : paths)
         if (recursive || ! path.containsChar ('/'))
             if (const auto file = folder.getChildFile ("./" + path); filter.accepts (file)) // a name may begin with "~"
                 files.add (file);
@@ -97,9 +99,10 @@ SpotlightBrowser::FolderScan SpotlightBrowser::scanFolderViaSpotlight (const juc
     const auto lines = runMdfind (folder.getFullPathName(), audioQuery);
     logLine ("mdfind returned " + juce::String (lines.size()) + " results");
 
+    const auto paths = relativePaths (lines, folder);
     FolderScan scan;
 
-    if (lines.isEmpty())
+    if (paths.isEmpty())
     {
         logLine ("Spotlight empty, falling back to findChildFiles: " + folder.getFullPathName());
         scan.subfolders = folder.findChildFiles (juce::File::findDirectories, false);
@@ -107,7 +110,7 @@ SpotlightBrowser::FolderScan SpotlightBrowser::scanFolderViaSpotlight (const juc
         return scan;
     }
 
-    for (const auto& path : relativePaths (lines, folder))
+    for (const auto& path : paths)
     {
         if (const auto slash = path.indexOfChar ('/'); slash < 0)
             ++scan.immediateAudioFiles;

@@ -53,11 +53,14 @@ struct SpotlightBrowserTests : juce::UnitTest
         expect (scan.subfolders == juce::Array { folder.getChildFile ("deep"), folder.getChildFile ("kit") });
         expect (scan.audioFilesPerSubfolder == std::map<juce::String, int> { { "deep", 0 }, { "kit", 2 } });
 
-        beginTest ("only an answer without any line falls back to the folder");
-        useScript ("echo ' '");
-        expect (listed ("*.wav", false) == ".hat.wav Kick.WAV");
-        useScript ("echo 'Index unavailable' >&2");
-        expect (listed ("*.wav", false).empty());
+        beginTest ("an answer that names nothing in the folder falls back to the folder");
+
+        for (const auto* answer : { "echo ' '", "echo '[UserQueryParser] Loading keywords' >&2", "echo /real/name/of/a/linked/folder/Kick.WAV" })
+        {
+            useScript (answer);
+            expect (listed ("*.wav", false) == ".hat.wav Kick.WAV", answer);
+            expectEquals (SpotlightBrowser::scanFolderViaSpotlight (folder).immediateAudioFiles, 2, answer);
+        }
     }
 
     static void useScript (const juce::String& commands)
