@@ -1,4 +1,5 @@
 #include "app/RootComponent.h"
+#include "core/SafeFiles.h"
 #include "ui/DialogWindows.h"
 
 namespace kv5
@@ -146,7 +147,7 @@ void RootComponent::chooseFile (const juce::String& title, const juce::File& sta
 {
     chooser_ = std::make_unique<juce::FileChooser> (title, startFolder, patterns, true);
     openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | kind,
-                     [useAnswer = std::move (useAnswer)] (const juce::FileChooser& chooser) { useAnswer (chooser.getResult()); });
+                     [useAnswer = std::move (useAnswer)] (const juce::FileChooser& chooser) { useAnswer (asListed (chooser.getResult())); });
 }
 
 // GNOME's chooser puts colons between the files' paths, and the framework parts names at their own colons, too. What follows such a

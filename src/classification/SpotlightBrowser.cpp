@@ -86,7 +86,7 @@ juce::Array<juce::File> SpotlightBrowser::getAudioFiles (const juce::File& folde
     for (const auto& path : paths)
         if (recursive || ! path.containsChar ('/'))
             if (const auto file = folder.getChildFile ("./" + path); filter.accepts (file)) // a name may begin with "~"
-                files.add (file);
+                files.add (asListed (file));
 
     logLine ("Found " + juce::String (files.size()) + " audio files");
     return files;

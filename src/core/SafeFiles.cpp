@@ -93,6 +93,16 @@ juce::File resolveLinks (const juce::File& file)
     return resolved != nullptr ? juce::File (juce::String::fromUTF8 (resolved.get())) : file;
 }
 
+juce::File asListed (const juce::File& file)
+{
+#if JUCE_MAC
+    if (const juce::File composed (file.getFullPathName().convertToPrecomposedUnicode()); composed.exists()) // some servers tell the two apart
+        return composed;
+#endif
+
+    return file;
+}
+
 juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive,
                                    const std::function<bool()>& shouldStop, bool includesHidden)
 {

@@ -45,6 +45,11 @@ juce::File nextFreeFile (const juce::File& folder, const juce::String& stem, con
 /** The path without any link in it; the file itself when it doesn't exist. */
 juce::File resolveLinks (const juce::File& file);
 
+/** The file under the path that a listing of its folder gives it, for what is kept by path. On macOS, what is chosen, dropped
+    or searched has its accents as characters of their own, which the framework joins to their letters when it lists a folder.
+*/
+juce::File asListed (const juce::File& file);
+
 /** The visible files, or also the hidden ones, with one of the extensions ("wav", "aif" …, in any letter case; none
     for all), sorted by path. Never follows a link back into a folder it is in. After shouldStop has said so, the list
     is incomplete.

@@ -1,4 +1,5 @@
 #include "sequencer/StepSequencerComponent.h"
+#include "core/SafeFiles.h"
 
 namespace kv5
 {
@@ -85,8 +86,9 @@ void StepSequencerComponent::filesDropped (const juce::StringArray& files, int, 
         if (! std::exchange (replaces, false))
             grid_.rows.emplace (grid_.rows.begin() + row, getNumSteps(), SequencerRow::getDefaultName (row));
 
-        registerLaneSampleWithMidiMap (juce::File (path));
-        setRowSample (row++, juce::File (path));
+        const auto file = asListed (juce::File (path));
+        registerLaneSampleWithMidiMap (file);
+        setRowSample (row++, file);
     }
 
     rowsChanged();

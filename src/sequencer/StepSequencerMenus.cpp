@@ -1,5 +1,6 @@
 #include "sequencer/StepSequencerComponent.h"
 
+#include "core/SafeFiles.h"
 #include "classification/dialogs/CategoryEditorDialog.h"
 #include "patterns/PatternLibrary.h"
 #include "sequencer/RatchetEditorPopup.h"
@@ -175,7 +176,7 @@ void StepSequencerComponent::chooseSample (int row)
                      [editor = SafePointer (this), row] (const juce::FileChooser& chooser)
                      {
                          if (editor != nullptr)
-                             editor->assignChosenSample (row, chooser.getResult());
+                             editor->assignChosenSample (row, asListed (chooser.getResult()));
                      });
 }
 

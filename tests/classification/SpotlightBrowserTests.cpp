@@ -1,4 +1,5 @@
 #include "classification/SpotlightBrowser.h"
+#include "core/Text.h"
 #include "support/TemporaryFolder.h"
 
 namespace kv5
@@ -53,6 +54,13 @@ struct SpotlightBrowserTests : juce::UnitTest
         expect (scan.subfolders == juce::Array { folder.getChildFile ("deep"), folder.getChildFile ("kit") });
         expect (scan.audioFilesPerSubfolder == std::map<juce::String, int> { { "deep", 0 }, { "kit", 2 } });
 
+        beginTest ("a file is named as its folder lists it, however the tool spells its accents");
+        const auto kit = folder.getChildFile ("accents");
+        kit.getChildFile (utf8 ("cafe\xcc\x81.wav")).create();
+        useScript ("echo \"$2/cafe\xcc\x81.wav\"");
+        const auto found = SpotlightBrowser::getAudioFiles (kit, "*", false), inFolder = kit.findChildFiles (juce::File::findFiles, false);
+        expectEquals (found[0].getFullPathName(), inFolder[0].getFullPathName());
+
         beginTest ("an answer that names nothing in the folder falls back to the folder");
 
         for (const auto* answer : { "echo ' '", "echo '[UserQueryParser] Loading keywords' >&2", "echo /real/name/of/a/linked/folder/Kick.WAV" })
@@ -63,9 +71,9 @@ struct SpotlightBrowserTests : juce::UnitTest
         }
     }
 
-    static void useScript (const juce::String& commands)
+    static void useScript (const char* commands)
     {
-        SpotlightBrowser::sSearchTool.replaceWithText ("#!/bin/sh\n" + commands + "\n", false, false, "\n");
+        SpotlightBrowser::sSearchTool.replaceWithText ("#!/bin/sh\n" + utf8 (commands) + "\n", false, false, "\n");
         SpotlightBrowser::sSearchTool.setExecutePermission (true);
     }
 };

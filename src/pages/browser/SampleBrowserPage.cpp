@@ -1,5 +1,6 @@
 #include "pages/browser/SampleBrowserPage.h"
 #include "core/AppAccess.h"
+#include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 #include "core/Text.h"
 #include "audio/AudioFormats.h"
@@ -360,7 +361,7 @@ void SampleBrowserPage::chooseFolder (const juce::String& title, const juce::Fil
                      [alive = alive_.token(), answer = std::move (onChosen)] (const juce::FileChooser& chooser)
                      {
                          if (alive)
-                             answer (chooser.getResult());
+                             answer (asListed (chooser.getResult()));
                      });
 }
 

@@ -1,5 +1,6 @@
 #include "pages/start/InitialPage.h"
 #include "community/Endpoints.h"
+#include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 #include "pages/start/CommunityBanner.h"
 #include "pages/start/DropFilter.h"
@@ -178,10 +179,13 @@ void InitialPage::takeChosenFiles (const juce::Array<juce::File>& files)
         acceptFiles ({ files.begin(), files.end() });
 }
 
-void InitialPage::acceptFiles (const std::vector<juce::File>& files)
+void InitialPage::acceptFiles (std::vector<juce::File> files)
 {
-    for (const auto& file : files)
+    for (auto& file : files)
+    {
+        file = asListed (file);
         logLine ("Accepted: " + file.getFullPathName());
+    }
 
     settings.addRecentFiles (files);
 

@@ -92,7 +92,7 @@ private:
     void loadPictures();
     void showProcessMode();
 
-    void acceptFiles (const std::vector<juce::File>& files);
+    void acceptFiles (std::vector<juce::File> files);
 
     juce::Rectangle<int> getDropZone() const { return addTrackTarget.getBounds(); }
     bool isInDropZone (const juce::MouseEvent&);
