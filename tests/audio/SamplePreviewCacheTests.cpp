@@ -46,7 +46,7 @@ struct SamplePreviewCacheTests : juce::UnitTest
             for (const auto& file : { a, b, c })
                 cache.cacheBuffer (file, mono (300), 44100.0);
 
-            expect (cache.getSharedBuffer (a).first != nullptr && ! cache.isCached (folder.getChildFile ("a.WAV")));
+            expect (cache.getSharedBuffer (a).first != nullptr && cache.isCached (folder.getChildFile ("a.WAV")) != juce::File::areFileNamesCaseSensitive());
             cache.cacheBuffer (d, mono (300), 44100.0);
             expect (cache.isCached (a) && ! cache.isCached (b) && cache.isCached (c) && cache.isCached (d));
 
