@@ -67,6 +67,7 @@ target_link_libraries(korvane_dsp_libraries INTERFACE PkgConfig::soundtouch)
 # Debian 12 has no package of pocketfft, but gemmi-dev carries its one header.
 find_path(pocketfft_header_dir pocketfft_hdronly.h PATH_SUFFIXES gemmi/third_party REQUIRED)
 target_include_directories(korvane_dsp_libraries SYSTEM INTERFACE "${pocketfft_header_dir}")
+target_compile_definitions(korvane_dsp_libraries INTERFACE POCKETFFT_CACHE_SIZE=16) # newer copies keep no plans by themselves
 if(KORVANE_SANITIZE)
     # Its aligned allocation asks for sizes that the sanitizers refuse; this makes it use plain memory.
     target_compile_definitions(korvane_dsp_libraries INTERFACE _LIBCPP_HAS_NO_ALIGNED_ALLOCATION)
