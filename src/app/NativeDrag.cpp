@@ -19,6 +19,7 @@ juce::X11Symbols::XSendEvent sendEvent = nullptr;
 bool isAccepting = false;              ///< It would take that, by its latest answer.
 bool isReleasing = false;              ///< The framework has just been told that a mouse button went up.
 XClientMessageEvent answerToDragIn {}; ///< Its latest one, while another program drags something over the window.
+XClientMessageEvent delayedEnter {};   ///< The framework hears it before the desktop's next event.
 
 void setProperty (::Display* display, ::Window window, Atom property, unsigned long value)
 {
@@ -81,8 +82,14 @@ void hearMessage (XClientMessageEvent& event)
     const auto message = event.message_type;
     auto& data = event.data.l;
 
+    // If what was dropped last held no files, the framework still waits for some. It would take the next ones as soon as they are over the
+    // window, and GTK's programs then keep the mouse for good. Once it has heard a leave, it waits no more.
     if (message == atoms.XdndEnter)
+    {
         lowerVersion (data[1]);
+        delayedEnter = event;
+        event.message_type = atoms.XdndLeave;
+    }
 
     if (message == atoms.XdndLeave || message == atoms.XdndDrop)
         answerToDragIn = {};
@@ -97,6 +104,12 @@ void hearMessage (XClientMessageEvent& event)
 
 int nextEventForFramework (::Display* display, XEvent* event)
 {
+    if (delayedEnter.window != None)
+    {
+        event->xclient = std::exchange (delayedEnter, {});
+        return 0;
+    }
+
     const int result = nextEvent (display, event);
     const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
     isReleasing = event->type == ButtonRelease;
