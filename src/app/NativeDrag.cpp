@@ -9,17 +9,28 @@ namespace kv5
 {
 
 #if JUCE_LINUX
+/*  On X11, the dragging program tells the window under the mouse that files enter it and move, and in the end that they leave or are dropped.
+    The window answers each move with its status, whether it would take them, and a drop by saying that it has finished. The framework
+    plays both parts, but other programs and desktops expect something else here and there: what it sends and hears is mended on its way.
+*/
 namespace
 {
 using Atoms = juce::XWindowSystemUtilities::Atoms;
 
 juce::X11Symbols::XNextEvent nextEvent = nullptr;
 juce::X11Symbols::XSendEvent sendEvent = nullptr;
-::Window enteredWindow = None;         ///< Has what is dragged out over it.
-bool isAccepting = false;              ///< It would take that, by its latest answer.
-bool isReleasing = false;              ///< The framework has just been told that a mouse button went up.
-XClientMessageEvent answerToDragIn {}; ///< Its latest one, while another program drags something over the window.
-XClientMessageEvent delayedEnter {};   ///< The framework hears it before the desktop's next event.
+
+// Of what is dragged out:
+XClientMessageEvent latestEnter {};
+XClientMessageEvent latestMove {}; ///< Only until it is sent.
+std::set<::Window> leftWindows;    ///< Their answers may still be on their way.
+bool isAnswered = false;           ///< The window under the mouse has answered the latest move that was sent.
+bool isAccepted = false;           ///< It would take the files, by its latest answer.
+bool isReleasing = false;          ///< The framework has just been told that the left button went up. It also ends a drag at a turn of the wheel.
+
+// Of what is dragged in:
+XClientMessageEvent latestAnswer {}; ///< Only while it is over the window.
+XClientMessageEvent delayedEnter {}; ///< The framework hears it before the desktop's next event.
 
 void setProperty (::Display* display, ::Window window, Atom property, unsigned long value)
 {
@@ -28,8 +39,7 @@ void setProperty (::Display* display, ::Window window, Atom property, unsigned l
 }
 
 /** The framework announces an old protocol, and Chromium and the programs built on it, whose downloads are dragged in, leave such windows
-    alone. And it says that what is dragged out may be moved, too, but drops only what is copied: some programs, Qtractor for one, then
-    answer that they would move it, and get nothing.
+    alone. And it says that what is dragged out may be moved, too: some file managers then ask what to do.
 */
 void announceDrags (::Display* display, ::Window window)
 {
@@ -38,93 +48,18 @@ void announceDrags (::Display* display, ::Window window)
     setProperty (display, window, atoms.XdndActionList, atoms.XdndActionCopy);
 }
 
-/** The framework ignores drags of a newer protocol than its own, and GNOME announces those from Wayland programs as the
-    newest, whatever the window has asked for.
-*/
-void lowerVersion (long& versionAndFlags)
+void send (XClientMessageEvent event)
 {
-    const auto version = std::min ((versionAndFlags >> 24) & 0xff, static_cast<long> (Atoms::DndVersion));
-    versionAndFlags = (versionAndFlags & 0xffffff) | (version << 24);
+    sendEvent (event.display, event.window, False, 0, reinterpret_cast<XEvent*> (&event));
 }
 
-/** GNOME asks what a drag consists of before it gives it to Wayland programs, and the framework refuses to answer. */
-void answerWithFiles (const XSelectionRequestEvent& request)
+/** A slow program hears of a move only when it has answered the one before. It puts what is dropped where it last heard of the mouse. */
+void sendLatestMove()
 {
-    setProperty (request.display, request.requestor, request.property, Atoms::getCreating (request.display, "text/uri-list"));
+    isAnswered = latestMove.window == None;
 
-    XEvent answer {};
-    answer.xselection.type = SelectionNotify;
-    answer.xselection.requestor = request.requestor;
-    answer.xselection.selection = request.selection;
-    answer.xselection.target = request.target;
-    answer.xselection.property = request.property;
-    answer.xselection.time = request.time;
-    juce::X11Symbols::getInstance()->xSendEvent (request.display, request.requestor, False, 0, &answer);
-}
-
-/** The framework goes on dragging until the other program says that it has finished, which may take as long as the import of a song. The
-    next click would drop the files again, into this window. So the framework hears that at once.
-*/
-void finishDrag (const XClientMessageEvent& drop)
-{
-    XEvent finished {};
-    finished.xclient = drop;
-    finished.xclient.window = static_cast<::Window> (drop.data.l[0]);
-    finished.xclient.message_type = juce::XWindowSystem::getInstance()->getAtoms().XdndFinished;
-    finished.xclient.data.l[0] = None;
-    sendEvent (drop.display, finished.xclient.window, False, 0, &finished);
-}
-
-/** Mends a message that the framework is about to hear, or hides it, and notes what it says of a drag. */
-void hearMessage (XClientMessageEvent& event)
-{
-    const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
-    const auto message = event.message_type;
-    auto& data = event.data.l;
-
-    // If what was dropped last held no files, the framework still waits for some. It would take the next ones as soon as they are over the
-    // window, and GTK's programs then keep the mouse for good. Once it has heard a leave, it waits no more.
-    if (message == atoms.XdndEnter)
-    {
-        lowerVersion (data[1]);
-        delayedEnter = event;
-        event.message_type = atoms.XdndLeave;
-    }
-
-    if (message == atoms.XdndLeave || message == atoms.XdndDrop)
-        answerToDragIn = {};
-
-    if (message == atoms.XdndStatus)
-        isAccepting = (data[1] & 1) != 0 && static_cast<::Window> (data[0]) == enteredWindow;
-
-    // By now the next drag may have begun, see finishDrag.
-    if (message == atoms.XdndFinished && data[0] != None)
-        event.window = None; // so the framework leaves it alone
-}
-
-int nextEventForFramework (::Display* display, XEvent* event)
-{
-    if (delayedEnter.window != None)
-    {
-        event->xclient = std::exchange (delayedEnter, {});
-        return 0;
-    }
-
-    const int result = nextEvent (display, event);
-    const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
-    isReleasing = event->type == ButtonRelease;
-
-    if (event->type == ClientMessage)
-        hearMessage (event->xclient);
-
-    if (event->type == SelectionRequest && event->xselectionrequest.selection == atoms.XdndSelection
-        && event->xselectionrequest.target == atoms.targets)
-    {
-        answerWithFiles (event->xselectionrequest);
-        event->xany.window = None; // so the framework leaves it alone
-    }
-
-    return result;
+    if (! isAnswered)
+        send (std::exchange (latestMove, {}));
 }
 
 Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate, long mask, XEvent* event)
@@ -137,20 +72,43 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
     if (message == atoms.XdndEnter)
     {
         std::replace (data + 3, data + 5, static_cast<long> (None), data[2]);
-        enteredWindow = window;
-        isAccepting = false;
+        latestEnter = event->xclient;
+        leftWindows.erase (window);
+        isAnswered = true;
+        isAccepted = false;
     }
 
-    // GNOME refuses what is dragged over a Wayland program until that has answered, and the framework heeds only the first answer to a move:
-    // it would drop nothing where the mouse came quickly and then stood still. Over an empty desktop it takes leave again of the last window.
-    if (message == atoms.XdndLeave && std::exchange (enteredWindow, None) == window && isAccepting && isReleasing)
+    // The framework would await an answer even when the mouse has long left the window, whose program may hang. And it heeds only the first one
+    // to each move, though GNOME refuses until the Wayland program under the mouse has answered. So it is told that nothing was sent.
+    if (message == atoms.XdndPosition)
+    {
+        if (leftWindows.erase (window) > 0) // from where the mouse went to an empty desktop and back: the framework forgets to enter it again
+        {
+            isAnswered = true;
+            send (latestEnter);
+        }
+
+        latestMove = event->xclient;
+
+        if (isAnswered)
+            sendLatestMove();
+
+        return False;
+    }
+
+    // Without an answer, the framework ends each drag with a leave, at once. After a drop it would drag on until the other program has finished,
+    // perhaps with the import of a song, and the next click would drop the files again.
+    if (message == atoms.XdndLeave && leftWindows.insert (window).second && isAccepted && isReleasing)
+    {
+        sendLatestMove();
         event->xclient.message_type = atoms.XdndDrop;
+    }
 
     // If Shift is held, the framework agrees to move what is dropped here, though it is only read: the other program may delete it.
     if (message == atoms.XdndStatus)
     {
         data[4] = static_cast<long> (atoms.XdndActionCopy);
-        answerToDragIn = event->xclient;
+        latestAnswer = event->xclient;
     }
 
     // In the newest protocol, a drop counts as refused unless this says that it was taken.
@@ -160,49 +118,91 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
         data[2] = static_cast<long> (atoms.XdndActionCopy);
     }
 
-    const auto status = sendEvent (display, window, propagate, mask, event);
-
-    if (message == atoms.XdndDrop)
-        finishDrag (event->xclient);
-
-    return status;
+    return sendEvent (display, window, propagate, mask, event);
 }
 
-/** Sends what the framework leaves out, in both directions. */
+/** GNOME asks what a drag consists of before it gives it to Wayland programs, and the framework refuses to answer. */
+void answerWithFiles (const XSelectionRequestEvent& request)
+{
+    setProperty (request.display, request.requestor, request.property, Atoms::getCreating (request.display, "text/uri-list"));
+
+    XEvent answer {};
+    answer.xselection = { SelectionNotify, 0, False, request.display, request.requestor,
+                          request.selection, request.target, request.property, request.time };
+    sendEvent (request.display, request.requestor, False, 0, &answer);
+}
+
+int nextEventForFramework (::Display* display, XEvent* event)
+{
+    if (delayedEnter.window != None)
+    {
+        event->xclient = std::exchange (delayedEnter, {});
+        return 0;
+    }
+
+    const int result = nextEvent (display, event);
+    const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
+    const auto message = event->type == ClientMessage ? event->xclient.message_type : None;
+    auto& data = event->xclient.data.l;
+    isReleasing = event->type == ButtonRelease && event->xbutton.button == Button1;
+
+    if (message == atoms.XdndStatus && leftWindows.count (static_cast<::Window> (data[0])) == 0)
+    {
+        isAccepted = (data[1] & 1) != 0;
+        sendLatestMove();
+    }
+
+    if (message == atoms.XdndFinished)
+        event->xany.window = None; // so the framework leaves it alone: the next drag may have begun
+
+    // The framework ignores drags of a newer protocol than its own. And if what was dropped last held no files, it still waits for some: it would
+    // take the next ones as soon as they are over the window, and GTK's programs then keep the mouse for good. A leave ends its waiting.
+    if (message == atoms.XdndEnter)
+    {
+        data[1] = (data[1] & 0xffffff) | (Atoms::DndVersion << 24);
+        delayedEnter = event->xclient;
+        event->xclient.message_type = atoms.XdndLeave;
+    }
+
+    if (message == atoms.XdndLeave || message == atoms.XdndDrop)
+        latestAnswer = {};
+
+    if (event->type == SelectionRequest && event->xselectionrequest.selection == atoms.XdndSelection
+        && event->xselectionrequest.target == atoms.targets)
+    {
+        answerWithFiles (event->xselectionrequest);
+        event->xany.window = None; // so the framework leaves it alone
+    }
+
+    return result;
+}
+
+/** Sends what the framework leaves out. */
 struct DragKeeper : juce::Timer, juce::DeletedAtShutdown
 {
     DragKeeper() { startTimer (50); }
 
     void timerCallback() override
     {
-        auto* display = juce::XWindowSystem::getInstance()->getDisplay();
-        repeatAnswer (display);
-        wakeFramework (display);
-        juce::X11Symbols::getInstance()->xFlush (display);
-    }
-
-    /** GNOME forgets an answer that comes before the dragging program is ready, and would drop nothing after a quick move. */
-    static void repeatAnswer (::Display* display)
-    {
-        if (answerToDragIn.window != None)
-            sendEvent (display, answerToDragIn.window, False, 0, reinterpret_cast<XEvent*> (&answerToDragIn));
-    }
-
-    /** The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
-        and after a drag out none comes until the mouse is over the window again.
-    */
-    static void wakeFramework (::Display* display)
-    {
         const auto* x11 = juce::X11Symbols::getInstance();
+        auto* display = juce::XWindowSystem::getInstance()->getDisplay();
         const auto* window = juce::Desktop::getInstance().getComponent (0);
 
-        if (window == nullptr || x11->xEventsQueued (display, QueuedAlready) == 0)
-            return;
+        // GNOME forgets an answer that comes before the dragging program is ready, and would drop nothing after a quick move.
+        if (latestAnswer.window != None)
+            send (latestAnswer);
 
-        XEvent wake {};
-        wake.xclient.type = ClientMessage;
-        wake.xclient.format = 32;
-        x11->xSendEvent (display, reinterpret_cast<::Window> (window->getWindowHandle()), False, 0, &wake);
+        // The framework looks at the desktop's events only when a new one arrives. Those that came along with an answer to itself wait for it,
+        // and after a drag out none comes until the mouse is over the window again.
+        if (window != nullptr && x11->xEventsQueued (display, QueuedAlready) > 0)
+        {
+            XEvent wake {};
+            wake.xclient.type = ClientMessage;
+            wake.xclient.format = 32;
+            sendEvent (display, reinterpret_cast<::Window> (window->getWindowHandle()), False, 0, &wake);
+        }
+
+        x11->xFlush (display);
     }
 };
 } // namespace
