@@ -156,6 +156,7 @@ RootComponent::~RootComponent()
 
     juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
     setWantsKeyboardFocus (false); // or focusGained() would ask pages that are gone
+    giveAwayKeyboardFocus(); // or a field would do so while its page is half gone, which still hears of it
     alive_.expire();
     subscriptions_.clear();
     smodeSubscriptions_.clear();
