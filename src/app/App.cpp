@@ -107,6 +107,7 @@ void App::initialise (const juce::String&)
 
     log ("?? [App] Creating MainWindow");
     mainWindow = std::make_unique<MainWindow> ("Korvane");
+    juce::Process::makeForegroundProcess(); // else a Mac may leave it behind the terminal that it was started from
     log ("???? [App] initialise() SUCCESS");
 }
 
