@@ -103,6 +103,15 @@ juce::File asListed (const juce::File& file)
     return file;
 }
 
+bool isPackage ([[maybe_unused]] const juce::File& folder)
+{
+#if JUCE_MAC
+    return folder.isBundle();
+#else
+    return false;
+#endif
+}
+
 juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive,
                                    const std::function<bool()>& shouldStop, bool includesHidden)
 {
@@ -122,7 +131,7 @@ juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringA
 
             const auto file = entry.getFile();
 
-            if (entry.isDirectory() && recursive)
+            if (entry.isDirectory() && recursive && ! isPackage (file))
                 scan (file);
             else if (! entry.isDirectory() && (extensions.isEmpty() || extensions.contains (file.getFileExtension().substring (1), true)))
                 files.add (file);

@@ -50,9 +50,12 @@ juce::File resolveLinks (const juce::File& file);
 */
 juce::File asListed (const juce::File& file);
 
+/** Whether macOS shows the folder as one file: the song of another program, say, with its recordings inside. */
+bool isPackage (const juce::File& folder);
+
 /** The visible files, or also the hidden ones, with one of the extensions ("wav", "aif" …, in any letter case; none
-    for all), sorted by path. Never follows a link back into a folder it is in. After shouldStop has said so, the list
-    is incomplete.
+    for all), sorted by path. Never follows a link back into a folder it is in, and enters no package. After shouldStop
+    has said so, the list is incomplete.
 */
 juce::Array<juce::File> listFiles (const juce::File& folder, const juce::StringArray& extensions, bool recursive,
                                    const std::function<bool()>& shouldStop = {}, bool includesHidden = false);

@@ -82,16 +82,10 @@ private:
     /** What lies inside the root is met under its own name, and what lies above it was never meant. */
     bool shouldEnter (const juce::File& folder)
     {
-#if JUCE_MAC
-        // The system shows it as one file: the song of another program, say, with its recordings inside.
-        if (folder.isBundle())
-            return false;
-#endif
-
         const auto real = resolveLinks (folder);
         const auto leadsBack = folder.isSymbolicLink() && (isSameOrInside (real, realRoot) || realRoot.isAChildOf (real));
 
-        return ! isKnownSegmentSubfolder (folder.getFileName()) && ! leadsBack && entered.insert (real).second;
+        return ! isKnownSegmentSubfolder (folder.getFileName()) && ! isPackage (folder) && ! leadsBack && entered.insert (real).second;
     }
 
     void scanRecursive (const juce::File& folder)
