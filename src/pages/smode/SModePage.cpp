@@ -13,7 +13,7 @@ SModePage::SModePage (EventBus& eventBus) : bus (eventBus)
     logNote ("=== constructor ===");
 
     isKeyDown = juce::KeyPress::isKeyCurrentlyDown;
-    startFileDrag = [this] (const juce::StringArray& paths) { dragFilesOut (paths, true, this); };
+    startFileDrag = [this] (const juce::StringArray& paths) { dragFilesOut (paths, this); };
     showMenu = [this] (juce::PopupMenu menu, juce::Component& target, std::function<void (int)> onChosen)
     {
         menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (target),

@@ -118,7 +118,7 @@ void FileListBox::startDraggingFiles (int row)
     if (const auto paths = getPathsToDrag (row); ! paths.isEmpty())
     {
         logLine (owner_.hasSelection() ? "Dragging " + juce::String (paths.size()) + " selected files" : "Dragging single file: " + paths[0]);
-        dragFilesOut (paths, true, this);
+        dragFilesOut (paths, this);
     }
 }
 
