@@ -9,6 +9,7 @@ namespace
 {
 constexpr const char* tabNames[] = { "QUICK ADD", "CUSTOM", "SAVED" };
 constexpr int headerHeight = 40, tabRowHeight = 36, margin = 15, buttonStripHeight = 45;
+constexpr double pixelsPerSmoothTurn = 512.0; ///< The framework divides a trackpad's pixels by that.
 
 /** Ends its dialog as Cancel does when it is closed. */
 class AddCategoryWindow : public juce::DialogWindow
@@ -232,7 +233,13 @@ void AddCategoryDialog::mouseDown (const juce::MouseEvent& event)
 
 void AddCategoryDialog::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    if (savedScrollBar.isVisible())
+    if (! savedScrollBar.isVisible())
+        return;
+
+    // The bar would move by a whole row for each of the dozens of turns that a Mac's trackpad sends for one swipe.
+    if (wheel.isSmooth)
+        savedScrollBar.setCurrentRangeStart (savedScrollBar.getCurrentRangeStart() - pixelsPerSmoothTurn * wheel.deltaY);
+    else
         savedScrollBar.mouseWheelMove (event, wheel);
 }
 

@@ -184,6 +184,16 @@ struct AddCategoryDialogTests : juce::UnitTest
         scrolled.click (430, 375);
         expect (scrolled.getResult().customCategoryId == ids.back());
 
+        beginTest ("a trackpad scrolls by its pixels");
+        Dialog swiped (Dialog::Tab::Saved);
+        swiped.click (27, 140);
+
+        for (int pixel = 0; pixel < 28; ++pixel) // the height of a row
+            swiped.mouseWheelMove (mouseEventAt (swiped, {}), { 0.0f, -1.0f / 512.0f, false, true, false });
+
+        swiped.click (430, 196);
+        expect (swiped.getResult().customCategoryId == ids[2]);
+
         beginTest ("a deletion leaves the dialog open with the list that remains");
         Dialog deleting (Dialog::Tab::Saved);
         deleting.onSavedParentClicked (0);
