@@ -42,7 +42,7 @@ void MentorHelperButton::openMentor()
 
 void MentorHelperButton::mouseUp (const juce::MouseEvent& event)
 {
-    if (event.mods.isRightButtonDown())
+    if (event.mods.isPopupMenu())
         offerToHide();
     else
         openMentor();
