@@ -116,7 +116,7 @@ FolderTreeItem::Contents FolderTreeItem::readContents (const juce::File& folder)
     Contents contents { {}, scan.immediateAudioFiles };
 
     for (const auto& subfolder : subfolders)
-        if (const auto name = subfolder.getFileName(); ! name.startsWithChar ('.'))
+        if (const auto name = subfolder.getFileName(); ! name.startsWithChar ('.') && ! isPackage (subfolder))
             contents.subfolders.emplace_back (subfolder, counts.count (name) > 0 ? counts.at (name) : notCounted);
 
     return contents;
