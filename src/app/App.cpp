@@ -67,6 +67,9 @@ static void useOwnTemporaryFolder()
 #if JUCE_LINUX
     if (const juce::File folder ("~/.cache/Korvane5"); folder.createDirectory())
         setenv ("TMPDIR", folder.getFullPathName().toRawUTF8(), false);
+#elif JUCE_MAC
+    // JUCE has always used this folder, but newer versions follow the variable, and macOS clears what lay in its own one for three days.
+    setenv ("TMPDIR", juce::File ("~/Library/Caches").getFullPathName().toRawUTF8(), true);
 #endif
 }
 
