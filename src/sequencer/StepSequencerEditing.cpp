@@ -1,4 +1,5 @@
 #include "sequencer/StepSequencerComponent.h"
+#include "ui/TrackpadSwipe.h"
 
 namespace kv5
 {
@@ -9,7 +10,6 @@ namespace
     constexpr int minPanelHeight = 80, maxPanelHeight = 600;
     constexpr int maxPixelsOfClick = 2;
     constexpr float pixelsPerWheelTurn = 40.0f, minPixelsOfWheelTurn = 8.0f;
-    constexpr float pixelsPerSmoothTurn = 512.0f; ///< The framework divides a trackpad's pixels by that.
     constexpr float pixelsBetweenLooks = 4.0f; ///< For cells under a drag.
     constexpr int fadeInMs = 140, fadeOutMs = 180;
 
@@ -191,7 +191,7 @@ void StepSequencerComponent::mouseWheelMove (const juce::MouseEvent& event, cons
         return;
 
     // On a Mac a trackpad sends dozens of turns for one swipe, and a slow notch of a mouse's wheel is hardly one: they would scroll by nothing.
-    const auto pixels = wheel.isSmooth ? pixelsPerSmoothTurn * wheel.deltaY
+    const auto pixels = wheel.isSmooth ? pixelsOfSwipe (wheel)
                                        : std::copysign (std::max (minPixelsOfWheelTurn, std::abs (pixelsPerWheelTurn * wheel.deltaY)), wheel.deltaY);
     scrollTo (scrollY_ - juce::roundToInt (pixels));
     scrollBar_.setCurrentRangeStart (scrollY_);

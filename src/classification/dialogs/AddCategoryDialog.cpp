@@ -1,6 +1,7 @@
 #include "classification/dialogs/AddCategoryDialog.h"
 #include "ui/DialogWindows.h"
 #include "ui/FocusOutline.h"
+#include "ui/TrackpadSwipe.h"
 
 namespace kv5
 {
@@ -9,7 +10,6 @@ namespace
 {
 constexpr const char* tabNames[] = { "QUICK ADD", "CUSTOM", "SAVED" };
 constexpr int headerHeight = 40, tabRowHeight = 36, margin = 15, buttonStripHeight = 45;
-constexpr double pixelsPerSmoothTurn = 512.0; ///< The framework divides a trackpad's pixels by that.
 
 /** Ends its dialog as Cancel does when it is closed. */
 class AddCategoryWindow : public juce::DialogWindow
@@ -238,7 +238,7 @@ void AddCategoryDialog::mouseWheelMove (const juce::MouseEvent& event, const juc
 
     // The bar would move by a whole row for each of the dozens of turns that a Mac's trackpad sends for one swipe.
     if (wheel.isSmooth)
-        savedScrollBar.setCurrentRangeStart (savedScrollBar.getCurrentRangeStart() - pixelsPerSmoothTurn * wheel.deltaY);
+        savedScrollBar.setCurrentRangeStart (savedScrollBar.getCurrentRangeStart() - pixelsOfSwipe (wheel));
     else
         savedScrollBar.mouseWheelMove (event, wheel);
 }
