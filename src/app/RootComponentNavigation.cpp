@@ -107,7 +107,7 @@ void RootComponent::focusGained (FocusChangeType cause)
 
 void RootComponent::leaveProcessingPage()
 {
-    switchTo (wavePreviewPage);
+    switchTo (preview_.isEmpty() ? startPage : wavePreviewPage); // back to the file that is being cut
 
     // A separation that fails turns to another page. A job doesn't, and its file may now be prepared anew.
     if (shownWork_ != Work::slicing || isSingleJobRunning_ || batchProcessing_.isActive())

@@ -82,12 +82,11 @@ struct WindowFlowTests : juce::UnitTest
             for (const auto& refused : { std::vector { second }, std::vector { second, second } })
             {
                 findButton (f.page<ProcessingPage>(), "HOME").onClick();
-                f.root->switchTo (RootComponent::startPage);
                 f.drop (InitialPage::FullSong, refused);
                 expect (f.page<ProcessingPage>().acceptsJobData());
             }
 
-            expectEquals (f.pagesShown, juce::String ("0 2 1 0 2 1 0 2"));
+            expectEquals (f.pagesShown, juce::String ("0 2 0 2 0 2"));
             expect (f.root->isBatchRunning() == (running.size() > 1));
             expect (f.root->boxes.size() == 2 && f.root->boxes[0].contains ("second.wav") && f.root->boxes[1].contains ("2 songs"));
         }
@@ -256,7 +255,9 @@ struct WindowFlowTests : juce::UnitTest
                          });
 
         f.page<InitialPage>().selectProcessMode (InitialPage::DrumStem);
-        preview.onExportSelection (f.addSong ("single.wav", 2.0));
+        const auto single = f.addSong ("single.wav", 2.0);
+        preview.loadFile (single);
+        preview.onExportSelection (single);
         f.page<ProcessingPage>().onBack();
         preview.onExportSelection (f.addSong ("second.wav", 2.0));
         expect (preview.isVisible());
