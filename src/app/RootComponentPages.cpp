@@ -145,7 +145,7 @@ void RootComponent::handleEditorRequest (const juce::var& payload)
 // The window owns the chooser: one that is still open when the framework shuts down crashes it.
 void RootComponent::chooseFile (const juce::String& title, const juce::File& startFolder, const juce::String& patterns, int kind, std::function<void (const juce::File&)> useAnswer)
 {
-    chooser_ = std::make_unique<juce::FileChooser> (title, startFolder, patterns, true);
+    chooser_ = makeFileChooser (title, startFolder, patterns);
     openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | kind,
                      [useAnswer = std::move (useAnswer)] (const juce::FileChooser& chooser) { useAnswer (asListed (chooser.getResult())); });
 }
@@ -171,8 +171,8 @@ static juce::Array<juce::File> getChosenFiles (const juce::FileChooser& chooser)
 
 void RootComponent::showSongChooser (std::function<void (const juce::Array<juce::File>&)> onAnswer)
 {
-    chooser_ = std::make_unique<juce::FileChooser> ("Select Audio Files", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
-                                                    inEitherCase ("*.wav;*.mp3;*.aiff;*.aif;*.flac;*.ogg;*.m4a;*.mp4;*.wma"));
+    chooser_ = makeFileChooser ("Select Audio Files", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
+                                inEitherCase ("*.wav;*.mp3;*.aiff;*.aif;*.flac;*.ogg;*.m4a;*.mp4;*.wma"));
     openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles | juce::FileBrowserComponent::canSelectMultipleItems,
                      [alive = alive_.token(), onAnswer = std::move (onAnswer)] (const juce::FileChooser& chooser)
                      {

@@ -170,8 +170,8 @@ void StepSequencerComponent::manageCategories()
 
 void StepSequencerComponent::chooseSample (int row)
 {
-    sampleChooser_ = std::make_unique<juce::FileChooser> ("Select Audio File", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
-                                                          inEitherCase ("*.wav;*.aif;*.aiff"));
+    sampleChooser_ = makeFileChooser ("Select Audio File", juce::File::getSpecialLocation (juce::File::userHomeDirectory),
+                                      inEitherCase ("*.wav;*.aif;*.aiff"));
     openFileChooser (*sampleChooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
                      [editor = SafePointer (this), row] (const juce::FileChooser& chooser)
                      {

@@ -232,7 +232,7 @@ void WaveDragArea::saveAs()
     using Browser = juce::FileBrowserComponent;
     const auto proposal = juce::File::getSpecialLocation (juce::File::userDocumentsDirectory).getChildFile ("pattern_render.wav");
 
-    chooser_ = std::make_unique<juce::FileChooser> ("Save Pattern as Wave", proposal, "*.wav");
+    chooser_ = makeFileChooser ("Save Pattern as Wave", proposal, "*.wav");
     openFileChooser (*chooser_, Browser::saveMode | Browser::canSelectFiles | Browser::warnAboutOverwriting,
                      [area = SafePointer (this), source = prepared_] (const juce::FileChooser& chooser)
                      {

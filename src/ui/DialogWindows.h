@@ -42,7 +42,24 @@ inline juce::String inEitherCase (const juce::String& patterns)
     return patterns + ";" + patterns.toUpperCase();
 }
 
-/** In place of a chooser's `launchAsync`. Where the system has no chooser, the window is the framework's own. */
+/** On Linux the system's file chooser is another program's window, and would open behind a main window that stays on top. */
+inline bool isSystemChooserInSight()
+{
+#if JUCE_LINUX
+    const auto* mainWindow = juce::TopLevelWindow::getTopLevelWindow (0);
+    return mainWindow == nullptr || ! mainWindow->isAlwaysOnTop();
+#else
+    return true;
+#endif
+}
+
+/** For `openFileChooser`. */
+inline std::unique_ptr<juce::FileChooser> makeFileChooser (const juce::String& title, const juce::File& start = {}, const juce::String& patterns = {})
+{
+    return std::make_unique<juce::FileChooser> (title, start, patterns, isSystemChooserInSight());
+}
+
+/** In place of a chooser's `launchAsync`. Where the system has no chooser in sight, the window is the framework's own. */
 inline void openFileChooser (juce::FileChooser& chooser, int flags, std::function<void (const juce::FileChooser&)> onAnswer)
 {
     chooser.launchAsync (flags, std::move (onAnswer));

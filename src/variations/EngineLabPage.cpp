@@ -143,7 +143,7 @@ void EngineLabPage::showMessage (juce::MessageBoxIconType icon, const juce::Stri
 //==============================================================================
 void EngineLabPage::chooseFile()
 {
-    chooser_ = std::make_unique<juce::FileChooser> ("Choose audio file", juce::File(), inEitherCase ("*.wav;*.aif;*.aiff;*.mp3;*.flac;*.ogg"));
+    chooser_ = makeFileChooser ("Choose audio file", juce::File(), inEitherCase ("*.wav;*.aif;*.aiff;*.mp3;*.flac;*.ogg"));
     openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
                      [this] (const juce::FileChooser& chooser) { setCurrentFile (chooser.getResult()); });
 }

@@ -20,6 +20,13 @@ struct DialogWindowsTests : juce::UnitTest
         auto& corner = *findWidgets<juce::ResizableCornerComponent> (window).front();
         ResizeRelease().mouseUp (mouseEventAt (corner, {}));
         expect (window.getBounds() == juce::Rectangle (100, 100, 900, 300), window.getBounds().toString());
+
+#if JUCE_LINUX
+        beginTest ("the system's file chooser is not opened behind a window that stays on top");
+        expect (isSystemChooserInSight());
+        window.setAlwaysOnTop (true);
+        expect (! isSystemChooserInSight());
+#endif
     }
 };
 

@@ -162,7 +162,7 @@ void WaveformSection::loadExternalAudioStereo (const std::vector<std::vector<flo
 
 void WaveformSection::loadAudioFile()
 {
-    chooser = std::make_unique<juce::FileChooser> ("Load Audio File", juce::File(), kv5::inEitherCase ("*.wav;*.aiff;*.mp3;*.flac;*.ogg;*.m4a"));
+    chooser = kv5::makeFileChooser ("Load Audio File", juce::File(), kv5::inEitherCase ("*.wav;*.aiff;*.mp3;*.flac;*.ogg;*.m4a"));
     kv5::openFileChooser (*chooser, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectFiles,
                           [this] (const juce::FileChooser& answered) { loadChosenFile (answered.getResult()); });
 }

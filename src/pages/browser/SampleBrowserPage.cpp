@@ -356,7 +356,7 @@ void SampleBrowserPage::showMenu (juce::PopupMenu menu, const juce::PopupMenu::O
 
 void SampleBrowserPage::chooseFolder (const juce::String& title, const juce::File& startFolder, std::function<void (const juce::File&)> onChosen)
 {
-    chooser_ = std::make_unique<juce::FileChooser> (title, startFolder);
+    chooser_ = makeFileChooser (title, startFolder);
     openFileChooser (*chooser_, juce::FileBrowserComponent::openMode | juce::FileBrowserComponent::canSelectDirectories,
                      [alive = alive_.token(), answer = std::move (onChosen)] (const juce::FileChooser& chooser)
                      {

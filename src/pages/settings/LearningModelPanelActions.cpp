@@ -217,7 +217,7 @@ void LearningModelPanel::runOnClassifier (std::function<bool (ml::DrumMLClassifi
 
 void LearningModelPanel::chooseDatabaseFile (const juce::String& title, int mode, std::function<void (const juce::File&)> useFile)
 {
-    chooser = std::make_unique<juce::FileChooser> (title, juce::File(), "*.json");
+    chooser = makeFileChooser (title, juce::File(), "*.json");
     openFileChooser (*chooser, mode | juce::FileBrowserComponent::canSelectFiles, [useFile, alive = liveness.token()] (const juce::FileChooser& finished)
                      {
                          if (alive && finished.getResult() != juce::File())
