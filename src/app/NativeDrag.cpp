@@ -26,7 +26,7 @@ XClientMessageEvent latestMove {}; ///< Only until it is sent.
 std::set<::Window> leftWindows;    ///< Their answers may still be on their way.
 bool isAnswered = false;           ///< The window under the mouse has answered the latest move that was sent.
 bool isAccepted = false;           ///< It would take the files, by its latest answer.
-bool isReleasing = false;          ///< The framework has just been told that the left button went up. It also ends a drag at a turn of the wheel.
+bool isReleasing = false;          ///< The framework has just been told that the left button went up. It also ends a drag when another one does.
 
 // Of what is dragged in:
 XClientMessageEvent latestAnswer {}; ///< Only while it is over the window.
@@ -145,6 +145,14 @@ int nextEventForFramework (::Display* display, XEvent* event)
     const auto message = event->type == ClientMessage ? event->xclient.message_type : None;
     auto& data = event->xclient.data.l;
     isReleasing = event->type == ButtonRelease && event->xbutton.button == Button1;
+
+    // While a drag is on, the framework misses that the left button goes up if another one ended the drag, or if the window was hidden, say by a
+    // change to another workspace. The next click in the window would then drop the files there, or the next drag would not begin.
+    if (event->type == MotionNotify && (event->xmotion.state & Button1Mask) == 0 && juce::ModifierKeys::currentModifiers.isLeftButtonDown())
+    {
+        event->type = ButtonRelease;
+        event->xbutton.button = Button1;
+    }
 
     if (message == atoms.XdndStatus && leftWindows.count (static_cast<::Window> (data[0])) == 0)
     {
