@@ -68,7 +68,7 @@ static void useOwnTemporaryFolder()
     if (const juce::File folder ("~/.cache/Korvane5"); folder.createDirectory())
         setenv ("TMPDIR", folder.getFullPathName().toRawUTF8(), false);
 #elif JUCE_MAC
-    // JUCE has always used this folder, but newer versions follow the variable, and macOS clears what lay in its own one for three days.
+    // Newer versions of JUCE follow the variable, which names a folder that macOS clears of files unused for three days. Older ones are in this one.
     setenv ("TMPDIR", juce::File ("~/Library/Caches").getFullPathName().toRawUTF8(), true);
 #endif
 }
