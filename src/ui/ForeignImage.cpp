@@ -11,12 +11,12 @@ namespace kv5
 // A damaged picture crashes the framework as distributions build it, or makes it write past its memory.
 namespace
 {
-constexpr juce::int64 maxPixels = 64000000;
+bool isHuge (int width, int height) { return (juce::int64) width * height > 64000000; }
 
 void refuseHugePicture (GdkPixbufLoader* loader, int width, int height, void*)
 {
-    if ((juce::int64) width * height > maxPixels)
-        gdk_pixbuf_loader_set_size (loader, 0, 0); // ends the decoding with an error
+    if (isHuge (width, height))
+        gdk_pixbuf_loader_set_size (loader, 0, 0); // ends the decoding with an error, but not in versions from 2.44 on
 }
 
 juce::Image copyOf (const GdkPixbuf* source)
@@ -64,7 +64,8 @@ juce::Image decodeForeignImage (const juce::MemoryBlock& bytes)
     const auto isWhole = gdk_pixbuf_loader_close (loader.get(), nullptr) != 0; // called after a failure too
     const auto* pixbuf = gdk_pixbuf_loader_get_pixbuf (loader.get());
 
-    return isSound && isWhole && pixbuf != nullptr ? copyOf (pixbuf) : juce::Image();
+    const auto isUsable = isSound && isWhole && pixbuf != nullptr && ! isHuge (gdk_pixbuf_get_width (pixbuf), gdk_pixbuf_get_height (pixbuf));
+    return isUsable ? copyOf (pixbuf) : juce::Image();
 }
 #else
 juce::Image decodeForeignImage (const juce::MemoryBlock& bytes)
