@@ -25,6 +25,15 @@ juce::File DataPaths::getUserDataDirectory()
 
 juce::File DataPaths::getDraggedFilesDirectory()
 {
+#if JUCE_LINUX
+    // In sight: programs from Ubuntu's store, its web browser among them, are kept from hidden folders. But music often lies on another disk,
+    // which may be missing or read-only.
+    const auto visible = juce::File::getSpecialLocation (juce::File::userMusicDirectory).getChildFile ("Korvane5");
+
+    if (visible.createDirectory() && visible.hasWriteAccess())
+        return visible;
+#endif
+
     const auto folder = getUserDataDirectory().getChildFile ("dragged_files");
     folder.createDirectory();
     return folder;
