@@ -1,6 +1,9 @@
 # An ONNX Runtime installed on the machine comes first; scripts/setup puts one into the cache folder where there is none.
 set(KORVANE_ONNXRUNTIME_DIR "$ENV{KORVANE_ONNXRUNTIME_DIR}" CACHE PATH "Folder with include/ and lib/ of ONNX Runtime")
 
+# Asked anew whenever CMake runs: the folder may be another one than in the last build.
+unset(onnxruntime_include_dir CACHE)
+unset(onnxruntime_library CACHE)
 find_path(onnxruntime_include_dir onnxruntime_cxx_api.h
     PATH_SUFFIXES onnxruntime onnxruntime/core/session
     HINTS "${KORVANE_ONNXRUNTIME_DIR}/include")
