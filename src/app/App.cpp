@@ -73,8 +73,18 @@ static void useOwnTemporaryFolder()
 #endif
 }
 
+/** JUCE 8 may take over the system's locale when it draws text. In most, numbers then get a comma, and in a Turkish one "KICK" is not "kick". */
+static void keepPlainNumbersAndLetters()
+{
+#if JUCE_LINUX
+    for (const auto* part : { "LC_NUMERIC", "LC_CTYPE" })
+        setenv (part, "C.UTF-8", true);
+#endif
+}
+
 void App::initialise (const juce::String&)
 {
+    keepPlainNumbersAndLetters();
     useOwnTemporaryFolder();
     startEarlyLog();
     writePortablePointer();
