@@ -6,10 +6,10 @@ unset(__pkg_config_checked_linux_libraries CACHE)
 find_package(JUCE CONFIG REQUIRED HINTS "$ENV{HOME}/.cache/korvane") # where scripts/setup puts it on a Mac
 
 # Not asked of find_package: the framework's package answers only to its exact version.
-if(NOT JUCE_VERSION_MAJOR MATCHES "^[78]$")
+if(NOT JUCE_VERSION_MAJOR MATCHES "^[789]$")
     set(found "JUCE ${JUCE_VERSION} in ${JUCE_DIR}")
     unset(JUCE_DIR CACHE)
-    message(FATAL_ERROR "JUCE 7 or 8 is needed, not ${found}. Name the folder of its JUCEConfig.cmake in JUCE_DIR.")
+    message(FATAL_ERROR "JUCE 7, 8 or 9 is needed, not ${found}. Name the folder of its JUCEConfig.cmake in JUCE_DIR.")
 endif()
 
 set(framework_modules
@@ -38,6 +38,7 @@ target_compile_definitions(korvane_framework
         JUCE_REPORT_APP_USAGE=0
         JUCE_STRICT_REFCOUNTEDPOINTER=1
         JUCE_DONT_DECLARE_PROJECTINFO=1
+        $<$<EQUAL:${JUCE_VERSION_MAJOR},9>:JUCE_USE_XINPUT=0> # src/app/NativeDrag.cpp needs the plain events of the mouse
     INTERFACE
         $<TARGET_PROPERTY:korvane_framework,COMPILE_DEFINITIONS>)
 if(JUCE_VERSION_MAJOR EQUAL 7)

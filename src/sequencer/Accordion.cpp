@@ -1,4 +1,5 @@
 #include "sequencer/Accordion.h"
+#include "ui/TextWidth.h"
 
 namespace kv5
 {
@@ -79,7 +80,7 @@ void AccordionPanelHeader::paintButton (juce::Graphics& g, bool isMouseOver, boo
     {
         g.setColour (juce::Colour (previewColour));
         g.setFont (10.0f);
-        g.drawFittedText (previewText_, textArea.withTrimmedLeft (titleFont.getStringWidth (title) + 2), juce::Justification::centredRight, 1);
+        g.drawFittedText (previewText_, textArea.withTrimmedLeft (getTextWidth (titleFont, title) + 2), juce::Justification::centredRight, 1);
     }
 }
 

@@ -27,7 +27,7 @@ inline void putOnDesktop (juce::TopLevelWindow& window)
 /** In place of the framework's `create`. */
 inline juce::DialogWindow* createDialogWindow (juce::DialogWindow::LaunchOptions& options)
 {
-#if JUCE_LINUX && JUCE_MAJOR_VERSION >= 8
+#if JUCE_LINUX && JUCE_MAJOR_VERSION == 8
     options.useNativeTitleBar = options.useNativeTitleBar && ! options.resizable; // windows with the system's title bar have a fixed size there
 #endif
 

@@ -114,7 +114,7 @@ struct AudioDeviceServiceTests : juce::UnitTest
             f.service.initialise();
             f.devices.claimsToHaveStopped = true;
             DeviceThread thread (f.devices);
-            expect (thread.startThread() && thread.hasPlayed.wait());
+            expect (thread.startThread() && thread.hasPlayed.wait (-1));
 
             f.service.timerCallback();
             f.service.timerCallback();

@@ -1,5 +1,6 @@
 #include "community/chat/ChatMessageList.h"
 #include "community/CommunityLook.h"
+#include "ui/TextWidth.h"
 
 namespace kv5
 {
@@ -140,7 +141,7 @@ void MessageBubble::paintNameRow (juce::Graphics& g, juce::Rectangle<int> row) c
     {
         const juce::String mark ("[DEV]");
         const juce::Font font (10.0f, juce::Font::bold);
-        const auto badge = row.removeFromLeft (font.getStringWidth (mark) + 8);
+        const auto badge = row.removeFromLeft (getTextWidth (font, mark) + 8);
         row.removeFromLeft (4);
 
         g.setColour (staffColour);

@@ -1,5 +1,6 @@
 #include "community/mentor/MentorPropsStrip.h"
 #include "community/mentor/MentorColours.h"
+#include "ui/TextWidth.h"
 
 namespace kv5
 {
@@ -22,19 +23,17 @@ constexpr std::pair<const char*, juce::uint32> stemColours[] = { { "V", 0xff9c27
 
 int widthOf (const Prop& prop, const juce::Font& font)
 {
-    const auto textWidth = [&font] (const juce::String& text) { return (int) font.getStringWidthFloat (text); };
-
     switch (prop.kind)
     {
-        case Prop::Kind::dropdown: return textWidth (prop.label + " v") + 36;
+        case Prop::Kind::dropdown: return getTextWidth (font, prop.label + " v") + 36;
         case Prop::Kind::icon:     return (int) chipHeight;
-        case Prop::Kind::card:     return std::max (180, textWidth (prop.label) + 36);
+        case Prop::Kind::card:     return std::max (180, getTextWidth (font, prop.label) + 36);
         case Prop::Kind::stem:     return 32;
         case Prop::Kind::button:
         case Prop::Kind::plain:    break;
     }
 
-    return textWidth (prop.label) + 24;
+    return getTextWidth (font, prop.label) + 24;
 }
 
 void paintLabel (juce::Graphics& g, const juce::String& label, Area area, juce::Justification justification = juce::Justification::centred)

@@ -4,6 +4,7 @@
 #include "processing/ProcessingCoordinatorService.h"
 #include "ui/Artwork.h"
 #include "ui/MinimisedWindow.h"
+#include "ui/TextWidth.h"
 
 namespace kv5
 {
@@ -267,7 +268,7 @@ void ProcessingPage::drawFileBadge (juce::Graphics& g, int y) const
     constexpr float corner = 4.0f;
     const juce::Font font (16.0f);
     const auto name = inputFile.getFileName();
-    const auto width = std::min (font.getStringWidth (name), 360) + 40;
+    const auto width = std::min (getTextWidth (font, name), 360) + 40;
     const auto badge = juce::Rectangle<int> (getWidth() / 2 - width / 2, y, width, 32).toFloat();
 
     g.setColour (juce::Colour (0xff252525));

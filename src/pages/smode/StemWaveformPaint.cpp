@@ -2,6 +2,7 @@
 #include "pages/smode/SegmentAudio.h"
 #include "pages/smode/SpectralColours.h"
 #include "pages/smode/StemWaveformComponent.h"
+#include "ui/TextWidth.h"
 
 namespace kv5
 {
@@ -282,7 +283,7 @@ void StemWaveformComponent::drawHint (juce::Graphics& g) const
 
     const auto text = hint->isAboutGrid ? commandKey() + " + Click = Drag" : juce::String ("Click = Play  |  Alt+Click = Loop  |  Right-Click = Menu");
     const juce::Font font (11.0f);
-    const auto width = (int) font.getStringWidthFloat (text) + hintPadding;
+    const auto width = getTextWidth (font, text) + hintPadding;
     const auto x = std::max (0, std::min (hint->position.x - width / 2, getWidth() - width));
     const auto y = std::max (0, std::min (hint->position.y - hintLift, getHeight() - hintHeight));
     const juce::Rectangle<int> box (x, y, width, hintHeight);

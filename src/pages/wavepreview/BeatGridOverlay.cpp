@@ -1,6 +1,7 @@
 #include "pages/wavepreview/BeatGridOverlay.h"
 
 #include "pages/wavepreview/WavePreviewLook.h"
+#include "ui/TextWidth.h"
 
 namespace kv5
 {
@@ -54,7 +55,7 @@ void drawTab (juce::Graphics& g, juce::Rectangle<float> area, juce::Colour colou
     g.setFont (font);
 
     for (const auto& text : texts)
-        if (tab.getWidth() > 12.0f && font.getStringWidthFloat (text) + 4.0f <= tab.getWidth())
+        if (tab.getWidth() > 12.0f && (float) getTextWidth (font, text) + 4.0f <= tab.getWidth())
             return g.drawText (text, tab, juce::Justification::centred, false);
 }
 } // namespace
