@@ -46,6 +46,15 @@ void AudioDeviceService::shutdown()
     deviceManager.closeAudioDevice();
 }
 
+/** One of ALSA's devices that is opened for the first time has no rate yet, and JUCE 9 would choose the lowest, that of a telephone. */
+static void chooseRate ([[maybe_unused]] juce::AudioDeviceManager::AudioDeviceSetup& setup)
+{
+#if JUCE_LINUX
+    if (setup.sampleRate <= 0.0)
+        setup.sampleRate = 44100.0;
+#endif
+}
+
 void AudioDeviceService::openDefaultDevice()
 {
     auto setup = deviceManager.getAudioDeviceSetup();
@@ -53,6 +62,8 @@ void AudioDeviceService::openDefaultDevice()
     // The last device is opened again as it was, unless it has gone or stops too often. A failed attempt has cleared its name.
     if (numStops > 1 || (setup.outputDeviceName.isNotEmpty() && ! isDeviceAvailable (setup.outputDeviceName)))
         setup = {};
+
+    chooseRate (setup);
 
     // The caller sees by the open device whether this worked.
     juce::ignoreUnused (deviceManager.initialise (0, numOutputChannels, nullptr, true, {}, &setup));
@@ -150,6 +161,7 @@ void AudioDeviceService::gracefullySwitchDevice (const juce::String& name)
 
     juce::AudioDeviceManager::AudioDeviceSetup setup;
     setup.outputDeviceName = name;
+    chooseRate (setup);
     const auto error = deviceManager.setAudioDeviceSetup (setup, true);
 
     if (error.isNotEmpty())

@@ -3,6 +3,7 @@
 #include "core/Juce.h"
 
 /** Output devices without hardware. Opening can be made to fail, and blocks play only when pump() is called.
+    Like ALSA's, they also offer a telephone's rate, and have none before they are opened.
 
     Add one to an AudioDeviceManager before that is initialised; the manager then creates no real types:
     @code
@@ -63,7 +64,7 @@ private:
         Device (FakeDeviceType& owner, const juce::String& deviceName) : AudioIODevice (deviceName, owner.getTypeName()), type (owner) {}
         ~Device() override { close(); }
 
-        juce::String open (const juce::BigInteger&, const juce::BigInteger& outputs, double, int newBufferSize) override
+        juce::String open (const juce::BigInteger&, const juce::BigInteger& outputs, double newRate, int newBufferSize) override
         {
             ++type.numOpenAttempts;
 
@@ -73,6 +74,7 @@ private:
             isDeviceOpen = true;
             type.claimsToHaveStopped = type.stopsAtOnce;
             activeOutputs = outputs;
+            rate = newRate;
             bufferSize = newBufferSize;
             return {};
         }
@@ -100,14 +102,14 @@ private:
 
         juce::StringArray getOutputChannelNames() override { return { "Left", "Right" }; }
         juce::StringArray getInputChannelNames() override { return {}; }
-        juce::Array<double> getAvailableSampleRates() override { return { type.sampleRate }; }
+        juce::Array<double> getAvailableSampleRates() override { return { 8000.0, type.sampleRate }; }
         juce::Array<int> getAvailableBufferSizes() override { return { 64, 256, 512 }; }
         int getDefaultBufferSize() override { return 256; }
         bool isOpen() override { return isDeviceOpen; }
         bool isPlaying() override { return callback != nullptr && ! type.claimsToHaveStopped; }
         juce::String getLastError() override { return {}; }
         int getCurrentBufferSizeSamples() override { return bufferSize; }
-        double getCurrentSampleRate() override { return type.sampleRate; }
+        double getCurrentSampleRate() override { return rate; }
         int getCurrentBitDepth() override { return 32; }
         juce::BigInteger getActiveOutputChannels() const override { return activeOutputs; }
         juce::BigInteger getActiveInputChannels() const override { return {}; }
@@ -120,6 +122,7 @@ private:
         juce::AudioIODeviceCallback* callback = nullptr;
         juce::BigInteger activeOutputs;
         bool isDeviceOpen = false;
+        double rate = 0.0;
         int bufferSize = 256;
     };
 
