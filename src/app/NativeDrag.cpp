@@ -132,6 +132,29 @@ void answerWithFiles (const XSelectionRequestEvent& request)
     sendEvent (request.display, request.requestor, False, 0, &answer);
 }
 
+/** Of what a drag offers, the framework takes the first that it knows, and GNOME's file manager names plain text before the files. */
+void putFilesFirst (XClientMessageEvent& enter)
+{
+    auto& data = enter.data.l;
+    const auto files = static_cast<long> (Atoms::getCreating (enter.display, "text/uri-list"));
+    const juce::XWindowSystemUtilities::GetXProperty list (enter.display, static_cast<::Window> (data[0]), juce::XWindowSystem::getInstance()->getAtoms().XdndTypeList,
+                                                           0, 1000, false, XA_ATOM);
+    const auto* types = data + 2;
+    const auto* end = data + 5;
+
+    if ((data[1] & 1) != 0 && list.success) // there are more than the message holds
+    {
+        types = reinterpret_cast<const long*> (list.data);
+        end = types + list.numItems;
+    }
+
+    if (std::find (types, end, files) != end)
+    {
+        data[1] &= ~1L;
+        data[2] = files;
+    }
+}
+
 int nextEventForFramework (::Display* display, XEvent* event)
 {
     if (delayedEnter.window != None)
@@ -168,6 +191,7 @@ int nextEventForFramework (::Display* display, XEvent* event)
     if (message == atoms.XdndEnter)
     {
         data[1] = (data[1] & 0xffffff) | (Atoms::DndVersion << 24);
+        putFilesFirst (event->xclient);
         delayedEnter = event->xclient;
         event->xclient.message_type = atoms.XdndLeave;
     }
