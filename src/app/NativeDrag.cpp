@@ -19,14 +19,16 @@ using Atoms = juce::XWindowSystemUtilities::Atoms;
 
 juce::X11Symbols::XNextEvent nextEvent = nullptr;
 juce::X11Symbols::XSendEvent sendEvent = nullptr;
+juce::X11Symbols::XQueryPointer queryPointer = nullptr;
 
 // Of what is dragged out:
 XClientMessageEvent latestEnter {};
-XClientMessageEvent latestMove {}; ///< Only until it is sent.
-std::set<::Window> leftWindows;    ///< Their answers may still be on their way.
-bool isAnswered = false;           ///< The window under the mouse has answered the latest move that was sent.
-bool isAccepted = false;           ///< It would take the files, by its latest answer.
-bool isReleasing = false;          ///< The framework has just been told that the left button went up. It also ends a drag when another one does.
+XClientMessageEvent latestMove {};  ///< Only until it is sent.
+std::vector<::Window> coverWindows; ///< Those of GNOME; see findCoverWindows.
+std::set<::Window> leftWindows;     ///< Their answers may still be on their way.
+bool isAnswered = false;            ///< The window under the mouse has answered the latest move that was sent.
+bool isAccepted = false;            ///< It would take the files, by its latest answer.
+bool isReleasing = false;           ///< The framework has just been told that the left button went up. It also ends a drag when another one does.
 
 // Of what is dragged in:
 XClientMessageEvent latestAnswer {}; ///< Only while it is over the window.
@@ -62,6 +64,32 @@ void sendLatestMove()
         send (std::exchange (latestMove, {}));
 }
 
+/** When the mouse drags something to a Wayland program, GNOME lays a window without a picture over that, which takes the files. It has it ready
+    before, and looking through all windows at each move of the mouse would take so long that a quick drag lags behind and misses its target.
+*/
+void findCoverWindows (::Display* display)
+{
+    const auto* x11 = juce::X11Symbols::getInstance();
+    ::Window root = None, parent = None;
+    ::Window* windows = nullptr;
+    unsigned int numWindows = 0;
+    x11->xQueryTree (display, x11->xRootWindow (display, x11->xDefaultScreen (display)), &root, &parent, &windows, &numWindows);
+    coverWindows.clear();
+
+    for (unsigned int i = 0; i < numWindows; ++i)
+    {
+        XWindowAttributes found {};
+        x11->xGetWindowAttributes (display, windows[i], &found);
+
+        if (found.c_class == InputOnly
+            && juce::XWindowSystemUtilities::GetXProperty (display, windows[i], juce::XWindowSystem::getInstance()->getAtoms().XdndAware, 0, 1, false, XA_ATOM).numItems > 0)
+            coverWindows.push_back (windows[i]);
+    }
+
+    if (windows != nullptr)
+        x11->xFree (windows);
+}
+
 Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate, long mask, XEvent* event)
 {
     const auto& atoms = juce::XWindowSystem::getInstance()->getAtoms();
@@ -72,6 +100,10 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
     if (message == atoms.XdndEnter)
     {
         std::replace (data + 3, data + 5, static_cast<long> (None), data[2]);
+
+        if (window == static_cast<::Window> (data[0])) // where a drag begins
+            findCoverWindows (display);
+
         latestEnter = event->xclient;
         leftWindows.erase (window);
         isAnswered = true;
@@ -119,6 +151,27 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
     }
 
     return sendEvent (display, window, propagate, mask, event);
+}
+
+/** At other scales than 100 %, GNOME's window over a Wayland program lies elsewhere, so the framework would find nothing under the mouse. */
+Bool queryPointerForFramework (::Display* display, ::Window window, ::Window* root, ::Window* child, int* rootX, int* rootY, int* x, int* y, unsigned int* buttons)
+{
+    const auto result = queryPointer (display, window, root, child, rootX, rootY, x, y, buttons);
+
+    if (window != *root || ! juce::ModifierKeys::currentModifiers.isLeftButtonDown())
+        return result;
+
+    for (const auto cover : coverWindows)
+    {
+        constexpr int leastSize = 50; // KDE has such windows at the screen's edges
+        XWindowAttributes found {};
+        juce::X11Symbols::getInstance()->xGetWindowAttributes (display, cover, &found);
+
+        if (found.map_state == IsViewable && std::min (found.width, found.height) > leastSize)
+            *child = cover;
+    }
+
+    return result;
 }
 
 /** GNOME asks what a drag consists of before it gives it to Wayland programs, and the framework refuses to answer. */
@@ -251,6 +304,7 @@ void registerNativeDragTypes (void* nativeView)
         auto* x11 = juce::X11Symbols::getInstance();
         nextEvent = std::exchange (x11->xNextEvent, nextEventForFramework);
         sendEvent = std::exchange (x11->xSendEvent, sendEventOfFramework);
+        queryPointer = std::exchange (x11->xQueryPointer, queryPointerForFramework);
         new DragKeeper();
     }
 
