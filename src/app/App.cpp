@@ -1,4 +1,5 @@
 #include "app/App.h"
+#include "app/DesktopScale.h"
 #include "analysis/BeatAnalysisService.h"
 #include "core/DataPaths.h"
 #include "core/MultiLogger.h"
@@ -118,6 +119,7 @@ void App::initialise (const juce::String&)
         return;
     }
 
+    followDesktopScale();
     log ("?? [App] Creating MainWindow");
     mainWindow = std::make_unique<MainWindow> ("Korvane");
     juce::Process::makeForegroundProcess(); // else a Mac may leave it behind the terminal that it was started from

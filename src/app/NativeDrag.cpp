@@ -55,6 +55,13 @@ void send (XClientMessageEvent event)
     sendEvent (event.display, event.window, False, 0, reinterpret_cast<XEvent*> (&event));
 }
 
+/** The framework gets the mouse's place wrong if there is a global scale: up to version 8 of what it drags out, since then of what is dragged in. */
+long withGlobalScale (long place)
+{
+    const auto scaled = [] (long pixels) { return std::lround (juce::Desktop::getInstance().getGlobalScaleFactor() * static_cast<float> (pixels & 0xffff)); };
+    return scaled (place >> 16) << 16 | scaled (place);
+}
+
 /** A slow program hears of a move only when it has answered the one before. It puts what is dropped where it last heard of the mouse. */
 void sendLatestMove()
 {
@@ -119,6 +126,9 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
             isAnswered = true;
             send (latestEnter);
         }
+
+        if (JUCE_MAJOR_VERSION < 9)
+            data[2] = withGlobalScale (data[2]);
 
         latestMove = event->xclient;
 
@@ -248,6 +258,9 @@ int nextEventForFramework (::Display* display, XEvent* event)
         delayedEnter = event->xclient;
         event->xclient.message_type = atoms.XdndLeave;
     }
+
+    if (message == atoms.XdndPosition && JUCE_MAJOR_VERSION >= 9)
+        data[2] = withGlobalScale (data[2]);
 
     if (message == atoms.XdndLeave || message == atoms.XdndDrop)
         latestAnswer = {};
