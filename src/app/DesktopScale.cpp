@@ -1,6 +1,5 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1
 
-#include <juce_gui_basics/juce_gui_basics.h>
 #include "app/DesktopScale.h"
 
 namespace kv5
@@ -28,18 +27,51 @@ struct DesktopScale : juce::XWindowSystemUtilities::XSettings::Listener, juce::D
 
     const juce::String name { "Gdk/UnscaledDPI" };
 };
-#endif
 
 void followDesktopScale()
 {
-#if JUCE_LINUX
     if (auto* settings = juce::XWindowSystem::getInstance()->getXSettings())
     {
         auto* scale = new DesktopScale();
         scale->settingChanged (settings->getSetting (scale->name));
         settings->addListener (scale);
     }
-#endif
 }
+
+void keepSizeAtNewScale (const juce::Component& window)
+{
+    const auto& desktop = juce::Desktop::getInstance();
+    const auto* peer = window.getPeer();
+    const auto* monitor = desktop.getDisplays().getPrimaryDisplay(); // GNOME has one scale for all
+
+    if (peer == nullptr || monitor == nullptr || ! juce::SystemStats::getEnvironmentVariable ("XDG_CURRENT_DESKTOP", {}).contains ("GNOME"))
+        return;
+
+    const auto oldScale = peer->getPlatformScaleFactor() * desktop.getGlobalScaleFactor();
+
+    if (juce::approximatelyEqual (monitor->scale, oldScale))
+        return;
+
+    // What is too large for the screen at the new scale has been fitted to it by GNOME.
+    const auto bounds = window.getLocalBounds();
+    const auto isFitted = bounds.getWidth() > monitor->totalArea.getWidth() || bounds.getHeight() > monitor->totalArea.getHeight();
+    const auto size = (bounds.toDouble() * (isFitted ? oldScale : monitor->scale)).toNearestInt();
+    const auto place = (window.getPosition().toDouble() * oldScale).roundToInt();
+
+    // Else GNOME leaves the window its pixels, but believes that it has its size and place already: it has to get others before, those of its
+    // lower half. The framework would take these for granted, but GNOME refuses them to a maximised window. So it isn't told, and sees what
+    // comes of it.
+    for (const auto upperPart : { size.getHeight() / 2, 0 })
+        juce::X11Symbols::getInstance()->xMoveResizeWindow (juce::XWindowSystem::getInstance()->getDisplay(),
+                                                            reinterpret_cast<::Window> (peer->getNativeHandle()),
+                                                            place.x,
+                                                            place.y + upperPart,
+                                                            static_cast<unsigned> (size.getWidth()),
+                                                            static_cast<unsigned> (size.getHeight() - upperPart));
+}
+#else
+void followDesktopScale() {}
+void keepSizeAtNewScale (const juce::Component&) {}
+#endif
 
 } // namespace kv5

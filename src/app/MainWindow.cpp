@@ -1,4 +1,5 @@
 #include "app/MainWindow.h"
+#include "app/DesktopScale.h"
 #include "app/DialogOwners.h"
 #include "app/NativeDrag.h"
 #include "app/StepLog.h"
@@ -72,6 +73,12 @@ void MainWindow::parentHierarchyChanged()
         juce::Logger::writeToLog ("???? [MainWindow] Registering native drag types on peer NSView");
         registerNativeDragTypes (peer->getNativeHandle());
     }
+}
+
+void MainWindow::parentSizeChanged()
+{
+    DocumentWindow::parentSizeChanged();
+    keepSizeAtNewScale (*this);
 }
 
 void MainWindow::closeButtonPressed()

@@ -19,6 +19,9 @@ public:
     /** Registers for drags each time that there is a new native window: keeping the window on top makes another. */
     void parentHierarchyChanged() override;
 
+    /** Comes with each change of the monitors and their scale. */
+    void parentSizeChanged() override;
+
 private:
     void askBeforeQuitting (const juce::String& title, const juce::String& text, const juce::String& cancelButton);
 
