@@ -77,9 +77,17 @@ static void useOwnTemporaryFolder()
 /** JUCE 8 may take over the system's locale when it draws text. In most, numbers then get a comma, and in a Turkish one "KICK" is not "kick". */
 static void keepPlainNumbersAndLetters()
 {
-#if JUCE_LINUX
-    for (const auto* part : { "LC_NUMERIC", "LC_CTYPE" })
-        setenv (part, "C.UTF-8", true);
+#if JUCE_LINUX && JUCE_MAJOR_VERSION == 8
+    setenv ("LC_NUMERIC", "C.UTF-8", true);
+
+    // Others than Turks keep their letters: file choosers inherit the variables, and a Brazilian's would make "ć" of an accent and "c".
+    setlocale (LC_CTYPE, "");
+    if (juce::CharacterFunctions::toUpperCase ('i') != 'I')
+    {
+        unsetenv ("LC_ALL"); // it would prevail
+        setenv ("LC_CTYPE", "C.UTF-8", true);
+    }
+    setlocale (LC_CTYPE, "C");
 #endif
 }
 
