@@ -124,6 +124,7 @@ Status sendEventOfFramework (::Display* display, ::Window window, Bool propagate
         if (leftWindows.erase (window) > 0) // from where the mouse went to an empty desktop and back: the framework forgets to enter it again
         {
             isAnswered = true;
+            isAccepted = false;
             send (latestEnter);
         }
 
