@@ -5,6 +5,9 @@
 namespace kv5
 {
 
+/** GNOME may resize the window for a new scale a moment before the framework hears of that, and counts with the old one until then. */
+static constexpr juce::uint32 burstMilliseconds = 2000;
+
 #if JUCE_LINUX
 /** KDE says 150 % as the factor 1 and a resolution of 144 instead of 96 dots per inch, 250 % as 2 and 120. GNOME says "Large Text" in the same way.
     MATE measures the monitor: its 96.1 has to be 100 %, or all words would be blurred. Hence steps of 5 %.
@@ -38,7 +41,7 @@ void followDesktopScale()
     }
 }
 
-void keepSizeAtNewScale (const juce::Component& window)
+void SizeKeeper::monitorsChanged()
 {
     const auto& desktop = juce::Desktop::getInstance();
     const auto* peer = window.getPeer();
@@ -52,26 +55,48 @@ void keepSizeAtNewScale (const juce::Component& window)
     if (juce::approximatelyEqual (monitor->scale, oldScale))
         return;
 
-    // What is too large for the screen at the new scale has been fitted to it by GNOME.
-    const auto bounds = window.getLocalBounds();
-    const auto isFitted = bounds.getWidth() > monitor->totalArea.getWidth() || bounds.getHeight() > monitor->totalArea.getHeight();
-    const auto size = (bounds.toDouble() * (isFitted ? oldScale : monitor->scale)).toNearestInt();
+    const auto isResizing = juce::Time::getMillisecondCounter() - latestChange < burstMilliseconds;
+    const auto newSize = ((isResizing ? earlierSize : size).toDouble() * monitor->scale).toNearestInt();
     const auto place = (window.getPosition().toDouble() * oldScale).roundToInt();
 
     // Else GNOME leaves the window its pixels, but believes that it has its size and place already: it has to get others before, those of its
     // lower half. The framework would take these for granted, but GNOME refuses them to a maximised window. So it isn't told, and sees what
     // comes of it.
-    for (const auto upperPart : { size.getHeight() / 2, 0 })
+    for (const auto upperPart : { newSize.getHeight() / 2, 0 })
         juce::X11Symbols::getInstance()->xMoveResizeWindow (juce::XWindowSystem::getInstance()->getDisplay(),
                                                             reinterpret_cast<::Window> (peer->getNativeHandle()),
                                                             place.x,
                                                             place.y + upperPart,
-                                                            static_cast<unsigned> (size.getWidth()),
-                                                            static_cast<unsigned> (size.getHeight() - upperPart));
+                                                            static_cast<unsigned> (newSize.getWidth()),
+                                                            static_cast<unsigned> (newSize.getHeight() - upperPart));
 }
 #else
 void followDesktopScale() {}
-void keepSizeAtNewScale (const juce::Component&) {}
+void SizeKeeper::monitorsChanged() {}
 #endif
+
+SizeKeeper::SizeKeeper (juce::Component& windowToKeep) : window (windowToKeep), size (window.getLocalBounds()), earlierSize (size)
+{
+    window.addComponentListener (this);
+}
+
+SizeKeeper::~SizeKeeper()
+{
+    window.removeComponentListener (this);
+}
+
+void SizeKeeper::componentMovedOrResized (juce::Component&, bool, bool wasResized)
+{
+    if (! wasResized)
+        return;
+
+    const auto now = juce::Time::getMillisecondCounter();
+
+    if (now - latestChange >= burstMilliseconds)
+        earlierSize = size;
+
+    size = window.getLocalBounds();
+    latestChange = now;
+}
 
 } // namespace kv5

@@ -8,9 +8,24 @@ namespace kv5
 /** Draws all windows as large as the desktop asks for, now and whenever that changes: the framework heeds only whole factors. */
 void followDesktopScale();
 
-/** Keeps a window as large as it is when GNOME's scale has changed, as with another monitor: it would be a quarter as large, or larger than the
-    screen. To be called whenever the monitors have changed; other systems need nothing.
+/** Keeps a window as large as it is when GNOME's scale changes, as with another monitor: a quarter of it would be left, or it would be larger than
+    the screen. Other systems need nothing.
 */
-void keepSizeAtNewScale (const juce::Component& window);
+class SizeKeeper : juce::ComponentListener
+{
+public:
+    explicit SizeKeeper (juce::Component& windowToKeep);
+    ~SizeKeeper() override;
+
+    /** To be called whenever the monitors or their scale have changed. */
+    void monitorsChanged();
+
+private:
+    void componentMovedOrResized (juce::Component&, bool wasMoved, bool wasResized) override;
+
+    juce::Component& window;
+    juce::Rectangle<int> size, earlierSize; ///< The latter is that from before the latest changes, if they follow each other closely.
+    juce::uint32 latestChange = 0;
+};
 
 } // namespace kv5

@@ -1,5 +1,4 @@
 #include "app/MainWindow.h"
-#include "app/DesktopScale.h"
 #include "app/DialogOwners.h"
 #include "app/NativeDrag.h"
 #include "app/StepLog.h"
@@ -52,6 +51,7 @@ try : juce::DocumentWindow (name,
                     setBounds (getBounds().constrainedWithin (getParentMonitorArea().withTrimmedBottom (1)));
 
                     putOnDesktop (*this);
+                    sizeKeeper = std::make_unique<SizeKeeper> (*this);
                     keepDialogsWith (*this);
                     getContentComponent()->grabKeyboardFocus();
                 });
@@ -78,7 +78,9 @@ void MainWindow::parentHierarchyChanged()
 void MainWindow::parentSizeChanged()
 {
     DocumentWindow::parentSizeChanged();
-    keepSizeAtNewScale (*this);
+
+    if (sizeKeeper != nullptr)
+        sizeKeeper->monitorsChanged();
 }
 
 void MainWindow::closeButtonPressed()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/DesktopScale.h"
 #include "app/RootComponent.h"
 #include "ui/DialogWindows.h"
 
@@ -27,6 +28,7 @@ private:
 
     bool isAsking = false;
     ResizeRelease resizeRelease;
+    std::unique_ptr<SizeKeeper> sizeKeeper;
 };
 
 /** The window's content in its starting size and connected to the event bus, for hosts that bring their own window. */
