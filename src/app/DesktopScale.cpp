@@ -14,21 +14,25 @@ static constexpr juce::uint32 burstMilliseconds = 2000;
 */
 struct DesktopScale : juce::XWindowSystemUtilities::XSettings::Listener, juce::DeletedAtShutdown
 {
-    void settingChanged (const juce::XWindowSystemUtilities::XSetting& setting) override
+    void settingChanged (const juce::XWindowSystemUtilities::XSetting&) override
     {
         auto& desktop = juce::Desktop::getInstance();
         const auto* monitor = desktop.getDisplays().getPrimaryDisplay();
 
-        if (setting.name != name || monitor == nullptr)
+        if (monitor == nullptr)
             return;
 
-        const auto asked = std::round (static_cast<float> (setting.integerValue) / 1024.0f / 96.0f * 20.0f);
-        const auto width = desktop.getGlobalScaleFactor() * static_cast<float> (monitor->totalArea.getWidth());
+        const auto setting = [] (const char* name)
+        {
+            return static_cast<float> (juce::XWindowSystem::getInstance()->getXSettings()->getSetting (name).integerValue);
+        };
+
+        const auto asked = std::round (setting ("Gdk/UnscaledDPI") / 1024.0f / 96.0f * 20.0f);
+        const auto pixels = static_cast<float> (monitor->scale * monitor->totalArea.getWidth());
+        const auto width = pixels / std::max (1.0f, setting ("Gdk/WindowScalingFactor")); // the monitor's may still be the old one
         const auto largest = std::floor (width / 1100.0f * 20.0f); // in less the sequencer has no room
         desktop.setGlobalScaleFactor (std::max (20.0f, std::min (asked, largest)) / 20.0f);
     }
-
-    const juce::String name { "Gdk/UnscaledDPI" };
 };
 
 void followDesktopScale()
@@ -36,7 +40,7 @@ void followDesktopScale()
     if (auto* settings = juce::XWindowSystem::getInstance()->getXSettings())
     {
         auto* scale = new DesktopScale();
-        scale->settingChanged (settings->getSetting (scale->name));
+        scale->settingChanged ({});
         settings->addListener (scale);
     }
 }
@@ -57,7 +61,7 @@ void SizeKeeper::monitorsChanged()
 
     const auto isResizing = juce::Time::getMillisecondCounter() - latestChange < burstMilliseconds;
     const auto newSize = ((isResizing ? earlierSize : size).toDouble() * monitor->scale).toNearestInt();
-    const auto place = (window.getPosition().toDouble() * oldScale).roundToInt();
+    const auto place = (peer->getBounds().getPosition().toDouble() * peer->getPlatformScaleFactor()).roundToInt();
 
     // Else GNOME leaves the window its pixels, but believes that it has its size and place already: it has to get others before, those of its
     // lower half. The framework would take these for granted, but GNOME refuses them to a maximised window. So it isn't told, and sees what
