@@ -49,9 +49,10 @@ void SizeKeeper::monitorsChanged()
 {
     const auto& desktop = juce::Desktop::getInstance();
     const auto* peer = window.getPeer();
-    const auto* monitor = desktop.getDisplays().getPrimaryDisplay(); // GNOME has one scale for all
+    const auto* monitor = desktop.getDisplays().getPrimaryDisplay(); // GNOME and KDE have one scale for all
+    const auto system = juce::SystemStats::getEnvironmentVariable ("XDG_CURRENT_DESKTOP", {});
 
-    if (peer == nullptr || monitor == nullptr || ! juce::SystemStats::getEnvironmentVariable ("XDG_CURRENT_DESKTOP", {}).contains ("GNOME"))
+    if (peer == nullptr || monitor == nullptr || ! (system.contains ("GNOME") || system.contains ("KDE")))
         return;
 
     const auto oldScale = peer->getPlatformScaleFactor() * desktop.getGlobalScaleFactor();

@@ -8,8 +8,8 @@ namespace kv5
 /** Draws all windows as large as the desktop asks for, now and whenever that changes: the framework heeds only whole factors. */
 void followDesktopScale();
 
-/** Keeps a window as large as it is when GNOME's scale changes, as with another monitor: a quarter of it would be left, or it would be larger than
-    the screen. Other systems need nothing.
+/** Keeps a window as large as it is when GNOME's or KDE's scale changes, as with another monitor: a quarter of it would be left, or it would be
+    larger than the screen, or its words half as large. Other systems need nothing.
 */
 class SizeKeeper : juce::ComponentListener
 {
