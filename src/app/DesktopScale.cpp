@@ -5,7 +5,9 @@
 namespace kv5
 {
 
-/** GNOME may resize the window for a new scale a moment before the framework hears of that, and counts with the old one until then. */
+/** GNOME may resize the window a moment before the framework hears of the new scale, and gets that size wrong by the old one. Changes of the size
+    that follow each other within this time belong together.
+*/
 static constexpr juce::uint32 burstMilliseconds = 2000;
 
 #if JUCE_LINUX
@@ -14,6 +16,7 @@ static constexpr juce::uint32 burstMilliseconds = 2000;
 */
 struct DesktopScale : juce::XWindowSystemUtilities::XSettings::Listener, juce::DeletedAtShutdown
 {
+    /** Comes for each setting that changes. Two of them count here, and either may come first. */
     void settingChanged (const juce::XWindowSystemUtilities::XSetting&) override
     {
         auto& desktop = juce::Desktop::getInstance();

@@ -24,7 +24,8 @@ private:
     void componentMovedOrResized (juce::Component&, bool wasMoved, bool wasResized) override;
 
     juce::Component& window;
-    juce::Rectangle<int> size, earlierSize; ///< The latter is that from before the latest changes, if they follow each other closely.
+    juce::Rectangle<int> size;
+    juce::Rectangle<int> earlierSize; ///< Before the latest change, or the latest few that followed each other closely.
     juce::uint32 latestChange = 0;
 };
 
