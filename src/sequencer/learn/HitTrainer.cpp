@@ -1,6 +1,7 @@
 #include "sequencer/learn/HitTrainer.h"
 
 #include "ui/SaveWarning.h"
+#include "analysis/TempoCache.h"
 #include "classification/ClassificationService.h"
 #include "classification/ml/DrumMLClassifier.h"
 
@@ -38,9 +39,10 @@ void HitTrainer::teach (std::vector<Lesson> lessons)
 
     auto record = [batch = std::move (lessons), name = sourceName, rate = sampleRate] (const Worker::Job&)
     {
+        // Loops of many songs have the same name, and a correction replaces an earlier one under its own.
         for (const auto& lesson : batch)
-            if (lesson.sound.getNumSamples() > 0)
-                ml::DrumMLClassifier::getInstance().recordCorrectionWithTags (lesson.sound, rate, lesson.tags, name + lesson.nameSuffix);
+            if (const auto key = TempoCache::computeKey (lesson.sound, rate).substring (0, 8); key.isNotEmpty())
+                ml::DrumMLClassifier::getInstance().recordCorrectionWithTags (lesson.sound, rate, lesson.tags, name + lesson.nameSuffix + "_" + key);
     };
 
     worker.add ([this, work = std::move (record), warn = onSaveFailed] (const Worker::Job&)

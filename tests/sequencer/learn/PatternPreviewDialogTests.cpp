@@ -273,6 +273,15 @@ struct PatternPreviewDialogTests : juce::UnitTest
         expect (std::any_of (labels.begin(), labels.end(), [] (auto* label) { return label->getText().matchesWildcard ("Prediction: R (*(KNN)", false); }));
         expect (pumpMessagesUntil ([&] { return next.getTranscription().hitMarkers[0].predictedTags != ml::HitTag::None; }));
 
+        beginTest ("a hit of another song's loop with the same name is learned beside it, and the same hit once");
+        const auto numTaught = ml::DrumMLClassifier::getInstance().getTrainingSampleCount();
+
+        for (const auto& hit : { signals::kick(), signals::hat(), signals::kick() })
+            HitTrainer ("LOOP_001_4bar_128.0bpm", 44100.0).teach ({ { ml::HitTag::K, {}, 0.0f, hit, "_step0" } });
+
+        f.settle();
+        expectEquals (ml::DrumMLClassifier::getInstance().getTrainingSampleCount(), numTaught + 2);
+
         beginTest ("after a change of the grid a label takes the fingerprint of the step as it is now");
         f.forgetLabels();
         f.choose (0, 32);
