@@ -32,6 +32,20 @@ float differenceBetween (const DrumFeatures& first, const DrumFeatures& second) 
     return difference;
 }
 
+/** Leaves out the hits that were labelled in loops once there are enough others. Such a hit is a moment of a loop, unlike a
+    whole sample, and many would drown what was taught about those.
+*/
+std::vector<TrainingSample> withoutNeedlessHits (std::vector<TrainingSample> samples)
+{
+    const auto isHit = [] (const auto& sample) { return sample.tags != HitTag::None && sample.tags != HitTag::CUSTOM; };
+    const auto isUsable = [&] (const auto& sample) { return isModelClass (sample.label) && ! isHit (sample); };
+
+    if (std::count_if (samples.begin(), samples.end(), isUsable) >= GradientBoostingModel::minTrainingSamples)
+        samples.erase (std::remove_if (samples.begin(), samples.end(), isHit), samples.end());
+
+    return samples;
+}
+
 /** The samples that belong to a class. */
 struct TrainingSet
 {
@@ -138,7 +152,8 @@ bool GradientBoostingModel::train (const std::vector<TrainingSample>& samples)
         return false;
     }
 
-    const TrainingSet set (samples);
+    const auto chosen = withoutNeedlessHits (samples);
+    const TrainingSet set (chosen);
 
     if (set.rows.empty())
     {
@@ -153,7 +168,7 @@ bool GradientBoostingModel::train (const std::vector<TrainingSample>& samples)
     for (size_t c = 0; c < trees.size(); ++c)
         initialPredictions[c] = set.counts[c] > 0 ? 0.0f : absentClassScore;
 
-    const auto weights = weighClasses (set.counts, numSamples);
+    const auto weights = weighClasses (set.counts, (int) chosen.size());
     const SortedRows sortedRows (set.rows);
     std::vector<Scores> scores (set.rows.size(), initialPredictions);
 
