@@ -1,3 +1,4 @@
+#include "classification/ml/DrumMLClassifier.h"
 #include "editor/MainComponent.h"
 #include "pages/browser/tiles/SampleTile.h"
 #include "sequencer/StepSequencerComponent.h"
@@ -108,6 +109,7 @@ struct WholeRoadTests : juce::UnitTest
         {
             edits.create();
             StoredClassifications::save ({ { { slice.getFullPathName(), StoredClassifications::Sample() } }, {} });
+            ml::DrumMLClassifier::getInstance().recordCorrection (ml::DrumFeatures(), DrumCategory::Snare, slice.getFullPathName());
         };
 
         workOnSlice();
@@ -131,9 +133,13 @@ struct WholeRoadTests : juce::UnitTest
         const auto pads = f.midi.getOccupiedSlotsMeta();
         expect (! pads.empty() && pads.front().note == 48 && pads.front().file == browser.getVisibleSampleFiles()[0]);
 
-        beginTest ("new slices have nothing of deleted ones of their names, and keep what they are given");
+        beginTest ("new slices have nothing of deleted ones of their names, and keep what they are given. What those taught stays");
         expect (slice.existsAsFile() && ! edits.exists() && ! isClassified());
-        workOnSlice();
+        expect (f.waitUntil ([&]
+                             {
+                                 workOnSlice();
+                                 return ml::DrumMLClassifier::getInstance().getTrainingSampleCount() == 2;
+                             }));
         f.reopen();
         f.page<SampleBrowserPage>().loadFolder (slice.getParentDirectory(), true);
         expect (f.waitUntil ([&] { return ! f.page<SampleBrowserPage>().getVisibleSampleFiles().isEmpty(); }));

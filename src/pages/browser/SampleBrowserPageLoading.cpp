@@ -103,10 +103,15 @@ void SampleBrowserPage::forgetPredecessorsOf (const std::vector<juce::File>& sam
 {
     listingWorker_.runBeforeNextList ([samples] (const Worker::Job&) { std::for_each (samples.begin(), samples.end(), forgetEditsOfDeleted); });
     loadClassifications(); // another running program may have marked the deleted ones
+    MovedFiles arrivals;
 
     for (const auto& sample : samples)
+    {
         markings_.forgetPredecessorOf (sample.getFullPathName());
+        arrivals.emplace_back (juce::File(), sample);
+    }
 
+    analyser_.moveCorrections (arrivals); // what was taught of the deleted ones stays, but without their paths
     saveClassifications();
 }
 
