@@ -49,7 +49,9 @@ juce::Colour colourUnusedIn (const std::vector<CustomCategory>& list)
         if (findFirst (list, hasColour (juce::Colour (argb))) == nullptr)
             return juce::Colour (argb);
 
-    return juce::Colour::fromHSV (juce::Random::getSystemRandom().nextFloat(), 0.7f, 0.9f, 1.0f);
+    while (true) // there are some thousand of these, so of a few dozen two are often the same
+        if (const auto colour = juce::Colour::fromHSV (juce::Random::getSystemRandom().nextFloat(), 0.7f, 0.9f, 1.0f); findFirst (list, hasColour (colour)) == nullptr)
+            return colour;
 }
 
 /** For a category that wants the colour which `owner` has. */

@@ -125,6 +125,15 @@ struct CustomCategoryManagerTests : juce::UnitTest
         manager.replaceAll (list);
         expectEquals (coloursOf (CustomCategoryManager()), juce::String ("ff111111 ff20b2aa ffff69b4 ff9370db"));
         expectEquals (numChanges, 1);
+
+        beginTest ("each of many categories has a colour of its own");
+        manager.replaceAll (std::vector<CustomCategory> (200));
+        std::set<juce::uint32> colours;
+
+        for (const auto& category : manager.getCategories())
+            colours.insert (category.color.getARGB());
+
+        expectEquals ((int) colours.size(), 200);
     }
 
     void testFailures()
