@@ -118,6 +118,7 @@ void App::initialise (const juce::String&)
     log ("?? [App] Pre-warming CustomCategoryManager");
     CustomCategoryManager::getInstance().onSaveFailed = warnOfFailedSave;
     CustomCategoryManager::getInstance().onColoursChanged = SampleBrowserPage::recolourUserCategories;
+    CustomCategoryManager::getInstance().findSampleColours = StoredClassifications::findUserColours;
     log ("?? [App] CustomCategoryManager ready");
 
     // The framework would crash on its first use of the display.

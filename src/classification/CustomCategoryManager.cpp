@@ -43,14 +43,16 @@ void sort (std::vector<CustomCategory>& list)
     std::stable_sort (list.begin(), list.end(), [] (const auto& a, const auto& b) { return a.priority < b.priority; });
 }
 
-juce::Colour colourUnusedIn (const std::vector<CustomCategory>& list)
+juce::Colour colourUnusedIn (const std::vector<CustomCategory>& list, const std::set<juce::uint32>& sampleColours = {})
 {
+    const auto isUnused = [&] (juce::Colour colour) { return findFirst (list, hasColour (colour)) == nullptr && sampleColours.count (colour.getARGB()) == 0; };
+
     for (const auto argb : colourCandidates)
-        if (findFirst (list, hasColour (juce::Colour (argb))) == nullptr)
+        if (isUnused (juce::Colour (argb)))
             return juce::Colour (argb);
 
     while (true) // there are some thousand of these, so of a few dozen two are often the same
-        if (const auto colour = juce::Colour::fromHSV (juce::Random::getSystemRandom().nextFloat(), 0.7f, 0.9f, 1.0f); findFirst (list, hasColour (colour)) == nullptr)
+        if (const auto colour = juce::Colour::fromHSV (juce::Random::getSystemRandom().nextFloat(), 0.7f, 0.9f, 1.0f); isUnused (colour))
             return colour;
 }
 
@@ -218,6 +220,7 @@ juce::Uuid CustomCategoryManager::addCategory (const juce::String& name, float m
     if (const auto* owner = findFirst (categories, hasColour (colour)))
         added.color = replaceTakenColour (*owner, categories);
 
+    added.color = findFreeColour (added.color, categories);
     categories.push_back (added);
     commit (std::move (lock));
 
@@ -338,6 +341,13 @@ juce::Colour CustomCategoryManager::generateUniqueColor() const
 {
     const std::lock_guard lock (mutex);
     return colourUnusedIn (categories);
+}
+
+juce::Colour CustomCategoryManager::findFreeColour (juce::Colour wanted, const std::vector<CustomCategory>& others) const
+{
+    const auto sampleColours = findSampleColours();
+    const auto isFree = findFirst (others, hasColour (wanted)) == nullptr && sampleColours.count (wanted.getARGB()) == 0;
+    return isFree ? wanted : colourUnusedIn (others, sampleColours);
 }
 
 std::vector<CustomCategoryManager::BuiltInCategory> CustomCategoryManager::getBuiltInCategories()

@@ -95,6 +95,9 @@ public:
 
     juce::Colour generateUniqueColor() const;
 
+    /** For a new category: the wanted colour unless one of the others has it, or samples that would become its own. */
+    juce::Colour findFreeColour (juce::Colour wanted, const std::vector<CustomCategory>& others) const;
+
     /** Four bands from 20 Hz to 20 kHz, the lowest first. */
     static std::vector<BuiltInCategory> getBuiltInCategories();
 
@@ -105,6 +108,9 @@ public:
 
     /** Called before that when categories have got other colours, so that their samples can follow. */
     std::function<void (const ColourChanges&)> onColoursChanged;
+
+    /** Finds the colours of the samples in the user's categories, as ARGB values. Those of a deleted category have kept its colour. */
+    std::function<std::set<juce::uint32>()> findSampleColours = [] { return std::set<juce::uint32>(); };
 
     /** Called when a change is in the list but could not be written. */
     std::function<void (const juce::File&)> onSaveFailed;

@@ -134,6 +134,12 @@ struct CustomCategoryManagerTests : juce::UnitTest
             colours.insert (category.color.getARGB());
 
         expectEquals ((int) colours.size(), 200);
+
+        beginTest ("a new category doesn't get the samples of a deleted one, which have kept its colour");
+        manager.replaceAll ({});
+        manager.findSampleColours = [] { return std::set<juce::uint32> { 0xff111111, 0xffff69b4 }; };
+        add (manager, "A", 0xff111111);
+        expectEquals (coloursOf (manager), juce::String ("ff9370db"));
     }
 
     void testFailures()

@@ -240,7 +240,12 @@ void CategoryEditorDialog::addNewCategory()
     logLine ("Adding new category");
 
     const juce::Colour colour (newRowColours[customRows_.size() % std::size (newRowColours)]);
-    addCustomRow ({ "New Category", 1000.0f, 2000.0f, colour, findFreeLetter() });
+    std::vector<CustomCategory> others;
+
+    for (const auto& row : customRows_)
+        others.push_back (categoryFor (*row));
+
+    addCustomRow ({ "New Category", 1000.0f, 2000.0f, manager_.findFreeColour (colour, others), findFreeLetter() });
     layOutRows();
     customRows_.back()->scrollIntoView();
 }

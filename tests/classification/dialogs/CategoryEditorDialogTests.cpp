@@ -125,6 +125,14 @@ struct CategoryEditorDialogTests : juce::UnitTest
         expect (! saved[1].id.isNull() && saved[1].priority == 100 && saved[1].enabled && saved[1].baseCategory == DrumCategory::Perc);
         expectEquals (fieldsOf (row (dialog, 5)), juce::String ("New Category|A|1000|2000"));
 
+        beginTest ("a new category doesn't get the samples of a deleted one, which have kept its colour");
+        const auto colour = row (dialog, 5).getColor().getARGB();
+        manager.findSampleColours = [colour] { return std::set { colour }; };
+        click (row (dialog, 5), "X");
+        click (dialog, "+ Add Category");
+        click (dialog, "OK");
+        expect (manager.getCategories()[1].color.getARGB() != colour);
+
         beginTest ("new rows take the free letters until there are none");
         juce::String letters;
 

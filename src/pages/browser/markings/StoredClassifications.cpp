@@ -155,6 +155,17 @@ StoredClassifications StoredClassifications::load()
     return stored;
 }
 
+std::set<juce::uint32> StoredClassifications::findUserColours()
+{
+    std::set<juce::uint32> colours;
+
+    for (const auto& [path, sample] : load().samples)
+        if (sample.category == DrumCategory::Custom)
+            colours.insert (sample.colour.getARGB());
+
+    return colours;
+}
+
 bool StoredClassifications::save (const Changes& changes)
 {
     if (changes.samples.empty() && changes.folderColours.empty())

@@ -30,6 +30,9 @@ struct StoredClassifications
     /** Leaves out entries that make no sense. */
     static StoredClassifications load();
 
+    /** Of the samples in the user's categories, also in deleted ones, as ARGB values. */
+    static std::set<juce::uint32> findUserColours();
+
     /** Changes these paths only: the others may be those of another running program. False when the settings could
         not be written.
     */
