@@ -245,6 +245,11 @@ void CategoryEditorDialog::addNewCategory()
     for (const auto& row : customRows_)
         others.push_back (categoryFor (*row));
 
+    // A preset brings its categories back, and whatever has their colours is theirs.
+    for (const auto& [name, preset] : presets_)
+        for (const auto& entry : preset.customCategories)
+            others.push_back ({ entry.name, entry.minFreq, entry.maxFreq, entry.color });
+
     addCustomRow ({ "New Category", 1000.0f, 2000.0f, manager_.findFreeColour (colour, others), findFreeLetter() });
     layOutRows();
     customRows_.back()->scrollIntoView();

@@ -158,7 +158,13 @@ struct CategoryEditorDialogTests : juce::UnitTest
             deliverPostedMessages();
             expectEquals (row (dialog, 6).getName(), juce::String ("New Category"));
 
+            beginTest ("a new category doesn't get the samples of another preset's, which come back with it");
             dialog.onPresetNameEntered (" lo-fi ");
+            const auto colour = row (dialog, 6).getColor();
+            dialog.deleteCategory (&row (dialog, 6));
+            dialog.addNewCategory();
+            expect (row (dialog, 6).getColor() != colour);
+
             dialog.deleteCategory (&row (dialog, 6));
             row (dialog, 2).setMinFreq (900.0f);
             dialog.onPresetNameEntered ("Trap");
