@@ -82,6 +82,10 @@ private:
     /** What lies inside the root is met under its own name, and what lies above it was never meant. */
     bool shouldEnter (const juce::File& folder)
     {
+        // In the music folder it holds what was dragged into other programs, whose songs refer to it.
+        if (folder.getFileName() == "Korvane5")
+            return false;
+
         const auto real = resolveLinks (folder);
         const auto leadsBack = folder.isSymbolicLink() && (isSameOrInside (real, realRoot) || realRoot.isAChildOf (real));
 

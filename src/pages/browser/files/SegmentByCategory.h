@@ -19,7 +19,7 @@ struct KnownCategories
 int countSegmentableFiles (const juce::File& root);
 
 /** Moves the audio files below a folder into a sub-folder for each category and numbers them there: "Kicks Sample 8.wav".
-    Folders with a category's name and hidden files are left alone. Not for the message thread.
+    Folders with a category's name, hidden files and what was dragged into other programs are left alone. Not for the message thread.
 
     The report names where each moved file lies in the end, also after a cancel, which undoes nothing. A file is
     skipped when it lies in its category's folder already.

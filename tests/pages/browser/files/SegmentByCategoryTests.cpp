@@ -54,11 +54,11 @@ struct SegmentByCategoryTests : juce::UnitTest
 
     void testSorting()
     {
-        beginTest ("twins from two folders both arrive, failures are counted, and what is hidden, sorted or above the root stays");
+        beginTest ("twins from two folders both arrive, failures are counted, and what is hidden, sorted, dragged out or above the root stays");
         const TemporaryFolder t;
         const auto root = t.getChildFile ("root");
         writeFiles (t.get(), { "beside.wav=0", "root/.git/x.wav=1", "root/a/._k.wav=2", "root/a/kicks/k.wav=3", "root/Toms=4", "root/a/notes.txt=5",
-                               "root/Bass/Bass Sample 99999999999.wav=6", "root/noise.wav=7", "root/LOOP_1.wav=8" });
+                               "root/Bass/Bass Sample 99999999999.wav=6", "root/noise.wav=7", "root/LOOP_1.wav=8", "root/Korvane5/beat.wav=9" });
         const auto files = writeFiles (root, { "a/k.wav=a", "b/k.wav=b", "b/Kicks Sample 12.wav=c", "tom.wav=d", "bass.wav=e" });
         t.get().createSymbolicLink (root.getChildFile ("a/up"), false);
         root.getChildFile ("a/kicks").createSymbolicLink (root.getChildFile ("alias"), false);
@@ -89,7 +89,7 @@ struct SegmentByCategoryTests : juce::UnitTest
         expectText (describeFiles (t.get()),
                     "beside.wav=0 root/.git/x.wav=1 root/Bass/Bass Sample 100000000000.wav=e root/Bass/Bass Sample 99999999999.wav=6 "
                     "root/Gray (unknown)/Gray (unknown) Sample 1.wav=7 root/Kicks/Kicks Sample 13.wav=a root/Kicks/Kicks Sample 14.wav=c "
-                    "root/Kicks/Kicks Sample 15.wav=b root/Toms=4 root/White (loop)/White (loop) Sample 1.wav=8 "
+                    "root/Kicks/Kicks Sample 15.wav=b root/Korvane5/beat.wav=9 root/Toms=4 root/White (loop)/White (loop) Sample 1.wav=8 "
                     "root/a/._k.wav=2 root/a/kicks/k.wav=3 root/a/notes.txt=5 root/tom.wav=d");
         expect (report.getNumArrived() == 6 && report.numSkipped == 1 && report.numFailed == 1 && ! report.cancelled);
         expectWithinAbsoluteError (progress.fraction.load(), 1.0, 1.0e-9);
