@@ -175,7 +175,7 @@ bool SampleVoices::Voice::render (const juce::AudioSourceChannelInfo& info, int 
 
         if (framePosition >= numFrames)
         {
-            framePosition = 0.0;
+            framePosition = std::fmod (framePosition, numFrames); // from 0 on, loops of different lengths would drift apart
             hasWrapped = true;
         }
 

@@ -115,6 +115,10 @@ struct MidiMappingServiceTests : juce::UnitTest
             expect (s.play (5) == std::vector<float> { 0.5f, 1.0f, 0.5f, 1.0f, 0.5f });
             s.service.stopAllVoices();
 
+            s.service.playBufferDirect (sample ({ 1.0f, 2.0f }), 0.75 * deviceRate, 1.0f, true);
+            expect (s.play (7) == std::vector<float> { 1.0f, 1.75f, 2.0f, 1.25f, 2.0f, 2.0f, 1.5f }, "rounds are as long at another rate");
+            s.service.stopAllVoices();
+
             for (const auto& [buffer, rate] : { std::pair { constant (1.0f, 0), deviceRate }, std::pair { constant (1.0f, 9), 0.0 },
                                                 std::pair { MidiMappingService::SharedBuffer(), deviceRate } })
                 s.service.playBufferDirect (buffer, rate, 1.0f, true);
