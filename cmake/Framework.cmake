@@ -84,7 +84,7 @@ endif()
 if(CMAKE_SYSTEM_NAME STREQUAL "Linux")
     # Distributions build the framework without its own copies of these.
     pkg_check_modules(linux_libraries REQUIRED IMPORTED_TARGET
-        flac vorbisfile vorbisenc vorbis ogg libpng libjpeg freetype2 alsa libcurl gdk-pixbuf-2.0)
+        flac vorbisfile vorbisenc vorbis ogg libpng libjpeg freetype2 alsa libcurl gdk-pixbuf-2.0 xkbcommon)
     find_package(Threads REQUIRED)
     target_link_libraries(korvane_framework PUBLIC PkgConfig::linux_libraries juce::pkgconfig_JUCE_BROWSER_LINUX_DEPS Threads::Threads ${CMAKE_DL_LIBS})
 endif()

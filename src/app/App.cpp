@@ -1,5 +1,6 @@
 #include "app/App.h"
 #include "app/DesktopScale.h"
+#include "app/TypedAccents.h"
 #include "analysis/BeatAnalysisService.h"
 #include "core/DataPaths.h"
 #include "core/MultiLogger.h"
@@ -129,6 +130,7 @@ void App::initialise (const juce::String&)
     }
 
     followDesktopScale();
+    joinTypedAccents();
     log ("?? [App] Creating MainWindow");
     mainWindow = std::make_unique<MainWindow> ("Korvane");
     juce::Process::makeForegroundProcess(); // else a Mac may leave it behind the terminal that it was started from
