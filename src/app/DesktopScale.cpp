@@ -51,7 +51,7 @@ void followDesktopScale()
 void SizeKeeper::monitorsChanged()
 {
     const auto& desktop = juce::Desktop::getInstance();
-    const auto* peer = window.getPeer();
+    auto* peer = window.getPeer();
     const auto* monitor = desktop.getDisplays().getPrimaryDisplay(); // GNOME and KDE have one scale for all
     const auto system = juce::SystemStats::getEnvironmentVariable ("XDG_CURRENT_DESKTOP", {});
 
@@ -66,6 +66,11 @@ void SizeKeeper::monitorsChanged()
     const auto isResizing = juce::Time::getMillisecondCounter() - latestChange < burstMilliseconds;
     const auto newSize = ((isResizing ? earlierSize : size).toDouble() * monitor->scale).toNearestInt();
     const auto place = (peer->getBounds().getPosition().toDouble() * peer->getPlatformScaleFactor()).roundToInt();
+
+    // After a while without painting, the framework's next one resizes the window to what it takes for its size, which is still the old scale's.
+    // Now that comes before what is asked for here.
+    window.repaint();
+    peer->performAnyPendingRepaintsNow();
 
     // Else GNOME leaves the window its pixels, but believes that it has its size and place already: it has to get others before, those of its
     // lower half. The framework would take these for granted, but GNOME refuses them to a maximised window. So it isn't told, and sees what
