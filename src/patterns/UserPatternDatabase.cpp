@@ -140,7 +140,6 @@ UserPattern UserPatternDatabase::learn (UserPattern pattern)
 
     logLine ("  Created pattern ID: " + pattern.id);
     logLine ("  Total patterns: " + juce::String (getPatternCount()));
-    save();
     logLine (hasRollData ? "=== learnPatternWithRolls END ===" : "=== learnPattern END ===");
     return pattern;
 }
@@ -152,7 +151,14 @@ UserPattern UserPatternDatabase::learnPatternWithRolls (const juce::String& name
     UserPattern pattern (name, category, steps, genre, subcategoryName, isSubcategory);
     pattern.rollData = rollData;
     pattern.rollData.resize (steps.size());
-    return learn (std::move (pattern));
+    return learnAndSave (std::move (pattern));
+}
+
+UserPattern UserPatternDatabase::learnAndSave (UserPattern pattern)
+{
+    pattern = learn (std::move (pattern));
+    save();
+    return pattern;
 }
 
 bool UserPatternDatabase::deletePattern (const juce::String& id)

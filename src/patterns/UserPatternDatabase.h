@@ -10,7 +10,7 @@ namespace kv5
 {
 
 /** The patterns that the user has taught the program, in the order they were learned. Loads when made and writes its
-    file after every change of the list.
+    file after every change of the list, but for learn().
 
     Any thread may call anything but the two functions that say otherwise. Genres are compared ignoring case.
 */
@@ -26,15 +26,14 @@ public:
     explicit UserPatternDatabase (const juce::File& databaseFile);
 
     //==============================================================================
-    /** Gives the row its rhythmic type and stores it. When the file can't be written the pattern stays in the list;
-        save() tries again and tells.
-    */
+    /** Gives the row its rhythmic type and puts it into the list. Doesn't save: a beat has many rows, and each save writes all patterns. */
     UserPattern learn (UserPattern pattern);
 
+    /** These save, too. When the file can't be written the pattern stays in the list; save() tries again and tells. */
     UserPattern learnPattern (const juce::String& name, DrumCategory category, const StepRow& steps, const juce::String& genre = {},
                               const juce::String& subcategoryName = {}, bool isSubcategory = false)
     {
-        return learn ({ name, category, steps, genre, subcategoryName, isSubcategory });
+        return learnAndSave ({ name, category, steps, genre, subcategoryName, isSubcategory });
     }
 
     /** Completes the roll data, or cuts it, to one for every step. */
@@ -90,6 +89,7 @@ public:
 
 private:
     void load();
+    UserPattern learnAndSave (UserPattern pattern);
     bool write (const std::vector<UserPattern>& list);
     bool replaceWhenWritten (std::vector<UserPattern> list);
     std::vector<UserPattern> select (const std::function<bool (const UserPattern&)>& isWanted) const;

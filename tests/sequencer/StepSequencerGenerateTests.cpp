@@ -6,6 +6,7 @@
 #include "sequencer/SetChannels.h"
 #include "support/FullDisk.h"
 #include "support/MessageLoop.h"
+#include "support/RecordedLog.h"
 #include "support/SequencerFixture.h"
 
 namespace
@@ -159,7 +160,11 @@ struct StepSequencerGenerateTests : juce::UnitTest
         for (int row = 0; row < 6; ++row)
             beat.setCell (row, row, true);
 
-        beat.learnCurrentRowPattern();
+        {
+            const RecordedLog log;
+            beat.learnCurrentRowPattern();
+            expectEquals (log.count ("SAVING DATABASE"), 1); // all patterns, while the window waits
+        }
 
         for (const auto& set : PatternLibraryContents::assembleSets ("custom", UserPatternDatabase::getInstance(), {}))
             later.applyPatternSet (set);
