@@ -170,6 +170,14 @@ void DrumMLClassifier::recordCorrectionWithTags (const DrumFeatures& features, H
     saveAndCheck();
 }
 
+void DrumMLClassifier::recordCorrectionsWithTags (const std::vector<TaggedSound>& sounds, double sampleRate)
+{
+    for (const auto& sound : sounds)
+        trainingData->addSampleWithTags (extractor.extractFeatures (sound.audio, sampleRate), sound.tags, sound.sourcePath);
+
+    saveAndCheck();
+}
+
 void DrumMLClassifier::recordCustomCategoryCorrection (const juce::File& file, const juce::String& categoryId)
 {
     if (file.existsAsFile())

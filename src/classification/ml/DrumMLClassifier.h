@@ -65,6 +65,16 @@ public:
     void recordCorrectionWithTags (const juce::AudioBuffer<float>& buffer, double sampleRate, HitTags tags, const juce::String& sourcePath);
     void recordCorrectionWithTags (const DrumFeatures& features, HitTags tags, const juce::String& sourcePath);
 
+    struct TaggedSound
+    {
+        juce::AudioBuffer<float> audio;
+        HitTags tags;
+        juce::String sourcePath;
+    };
+
+    /** Saves once, since that writes all that was ever taught. */
+    void recordCorrectionsWithTags (const std::vector<TaggedSound>& sounds, double sampleRate);
+
     void recordCustomCategoryCorrection (const juce::File& file, const juce::String& categoryId);
     void recordCustomCategoryCorrection (const DrumFeatures& features, const juce::String& categoryId, const juce::String& sourcePath);
     void recordCustomCategoryCorrection (const juce::AudioBuffer<float>& buffer, double sampleRate, const juce::String& categoryId,

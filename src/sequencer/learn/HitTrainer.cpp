@@ -34,16 +34,19 @@ void HitTrainer::teach (std::vector<Lesson> lessons)
     if (lessons.empty())
         return;
 
-    for (const auto& lesson : lessons)
+    std::vector<ml::DrumMLClassifier::TaggedSound> sounds;
+
+    for (auto& lesson : lessons)
+    {
         ClassificationService::getInstance().labelFingerprint (lesson.fingerprint, lesson.tags, sourceName, lesson.timeSeconds);
 
-    auto record = [batch = std::move (lessons), name = sourceName, rate = sampleRate] (const Worker::Job&)
-    {
         // Loops of many songs have the same name, and a correction replaces an earlier one under its own.
-        for (const auto& lesson : batch)
-            if (const auto key = TempoCache::computeKey (lesson.sound, rate).substring (0, 8); key.isNotEmpty())
-                ml::DrumMLClassifier::getInstance().recordCorrectionWithTags (lesson.sound, rate, lesson.tags, name + lesson.nameSuffix + "_" + key);
-    };
+        if (const auto key = TempoCache::computeKey (lesson.sound, sampleRate).substring (0, 8); key.isNotEmpty())
+            sounds.push_back ({ std::move (lesson.sound), lesson.tags, sourceName + lesson.nameSuffix + "_" + key });
+    }
+
+    auto record = [batch = std::move (sounds), rate = sampleRate] (const Worker::Job&)
+    { ml::DrumMLClassifier::getInstance().recordCorrectionsWithTags (batch, rate); };
 
     worker.add ([this, work = std::move (record), warn = onSaveFailed] (const Worker::Job&)
                 {
