@@ -130,6 +130,7 @@ struct SampleBrowserLibraryTests : juce::UnitTest
         expect (f.page->files_[0].getFileName() == "z.wav" && f.page->files_[2].getFileName() == "B.WAV");
 
         f.reopen();
+        expect (f.finishWork());
         const auto cacheFile = f.page->getFolderCacheFile();
         expect (cacheFile.loadFileAsString().startsWith ("{\r\n  \"version\": 1,\r\n  \"created\": "));
         f.page->loadLibraryFolder (f.folder.get());

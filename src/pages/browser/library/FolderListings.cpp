@@ -46,6 +46,16 @@ juce::File FolderListings::getStore()
 
 void FolderListings::load()
 {
+    fileWorker_.add ([this] (const Worker::Job& job)
+                     {
+                         auto stored = std::make_shared<FolderListings> (fileWorker_);
+                         stored->readStore();
+                         job.post ([this, stored] { folderCache_.merge (stored->folderCache_); });
+                     });
+}
+
+void FolderListings::readStore()
+{
     const auto file = getStore();
 
     if (! file.existsAsFile())

@@ -24,6 +24,7 @@ public:
     /** Creates its folder. */
     static juce::File getStore();
 
+    /** Returns at once; the listings are there a moment later. */
     void load();
     void save() const;
 
@@ -37,6 +38,7 @@ public:
     void forgetAll();
 
 private:
+    void readStore();
     void writeFolderCache() const;
 
     Worker& fileWorker_;

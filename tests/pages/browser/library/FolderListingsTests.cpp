@@ -1,4 +1,5 @@
 #include "pages/browser/library/FolderListings.h"
+#include "support/MessageLoop.h"
 #include "support/TemporaryFolder.h"
 
 namespace kv5
@@ -27,6 +28,7 @@ struct FolderListingsTests : juce::UnitTest
             FolderListings listings (worker);
             FolderListings::getStore().replaceWithText (text);
             listings.load();
+            expect (pumpMessagesUntil ([&] { return ! worker.isBusy(); }) && deliverPostedMessages());
             expectEquals (listings.findCachedListing (folder, 7).size(), numFiles, text);
         }
 
