@@ -263,6 +263,7 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             fixture.result = juce::var();
             fixture.errors.clear();
             fixture.service.enqueue (input, 3, gridWithLoop (97.5f));
+            expect (hold.waitUntilReached());
             fixture.service.enqueue (input, 3, gridWithLoop (60.0f));
             expectEquals (fixture.errors.joinIntoString (" "), juce::String ("busy"));
             fixture.errors.clear();
@@ -309,17 +310,9 @@ struct ProcessingCoordinatorTests : juce::UnitTest
         {
             const auto song = writeTestSong (folder.getChildFile ("unfinished.wav"));
             const WorkerHold hold ("separate START", "processing threads...");
-            juce::WaitableEvent hasBegun;
-            const auto id = fixture.bus.subscribe ("processing.progress", [&] (const juce::var& progress)
-                                                   {
-                                                       if (progress["msg"] == "Loading ONNX model")
-                                                           hasBegun.signal();
-                                                   });
             fixture.service.enqueue (song, 2);
-            expect (hasBegun.wait (60000));
+            expect (hold.waitUntilReached());
             fixture.service.shutdown();
-            fixture.bus.unsubscribe ("processing.progress", id);
-
             expect (! StemCacheEntry (song, "htdemucs.onnx").getFolder().exists());
             fixture.service.initialise();
         }
@@ -330,6 +323,7 @@ struct ProcessingCoordinatorTests : juce::UnitTest
             fixture.result = juce::var();
             fixture.errors.clear();
             fixture.service.enqueue (input, 3, gridWithLoop (97.5f));
+            expect (hold.waitUntilReached());
             fixture.service.shutdown();
             expect (fixture.result.isVoid());
 

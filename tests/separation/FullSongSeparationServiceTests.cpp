@@ -40,6 +40,7 @@ struct FullSongSeparationServiceTests : juce::UnitTest
             WorkerHold hold;
             FullSongSeparationService service (bus);
             expect (service.startBatchSeparation ({ first, missing, third }));
+            expect (hold.waitUntilReached());
             expect (! service.startSeparation (first));
             expect (! service.startBatchSeparation ({ first }));
             hold.release();
@@ -88,6 +89,7 @@ struct FullSongSeparationServiceTests : juce::UnitTest
             auto service = std::make_unique<FullSongSeparationService> (bus);
             outcomes.clear();
             expect (service->startBatchSeparation ({ first, third }));
+            expect (hold.waitUntilReached());
             service->cancelSeparation();
             hold.release();
             expect (waitForOutcome());

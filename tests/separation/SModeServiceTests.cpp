@@ -91,6 +91,7 @@ struct SModeServiceTests : juce::UnitTest
             Session session;
             session.service.startWorkflow (writeTestSong (folder.getChildFile ("Cancelled.wav")));
             session.bus.subscribe ("smode.separation.error", [&] (const juce::var& reason) { session.ends.add (reason.toString()); });
+            expect (hold.waitUntilReached());
             session.service.shutdown();
             hold.release();
             expectEquals (session.waitForEnd(), juce::String ("Cancelled"));

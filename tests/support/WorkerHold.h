@@ -14,7 +14,7 @@ public:
     ~WorkerHold() { release(); }
 
     void release() { released.signal(); }
-    bool waitUntilReached() { return reached.wait (10000); }
+    bool waitUntilReached() const { return reached.wait (60000); }
 
 private:
     void hear (const juce::String& message)
