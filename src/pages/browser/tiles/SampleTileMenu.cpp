@@ -158,8 +158,8 @@ void SampleTile::handleMenuChoice (int id, int numSamples)
 
     if (juce::isPositiveAndBelow (id - firstCategoryId, std::size (tileCategories)))
     {
-        const auto& entry = tileCategories[id - firstCategoryId];
-        return classifyAs (entry.category, juce::Colour (entry.colour), numSamples);
+        const auto category = tileCategories[id - firstCategoryId].category;
+        return classifyAs (category, DrumMapping::getCategoryColour (category), numSamples);
     }
 
     if (id >= firstCustomId && id < manageCategoriesId)

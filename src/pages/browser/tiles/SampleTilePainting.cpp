@@ -160,7 +160,7 @@ std::optional<SampleTile::Letter> SampleTile::getLetter() const
 
     for (const auto& entry : tileCategories)
         if (entry.category == category)
-            return Letter { entry.letter, juce::Colour (entry.colour) };
+            return Letter { entry.letter, DrumMapping::getCategoryColour (category) };
 
     if (isManual_ && manualCategory_ == DrumCategory::Custom)
         for (const auto& custom : CustomCategoryManager::getInstance().getCategories())
