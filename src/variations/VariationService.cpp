@@ -90,7 +90,7 @@ void VariationService::onRequested (const juce::var& payload)
     job.mutationRate = mutationRate;
     job.mutationStrength = mutationStrength;
     job.preserveADSR = preserveADSR;
-    job.toggles = VariationSettings::load (defaultEngine).toggles;
+    job.toggles = VariationSettings::load().toggles;
 
     if (job.engine.isEmpty())
         job.engine = engineForSample (job.sampleIndex);

@@ -27,7 +27,7 @@ struct VariationSettings
     EffectToggles toggles;
 
     /** Reads the settings file once. The fallback stands in for a default engine that was never stored. */
-    static VariationSettings load (const juce::String& fallbackEngine);
+    static VariationSettings load (const juce::String& fallbackEngine = "dynamic");
 
     /** False when the settings file could not be written. */
     bool save() const;

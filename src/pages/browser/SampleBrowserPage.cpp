@@ -247,7 +247,7 @@ void SampleBrowserPage::connectToVariations (EventBus& bus)
                             logEngine ("Default engine updated to: " + key);
                         });
 
-    const auto key = VariationSettings::load ("dynamic").defaultEngine;
+    const auto key = VariationSettings::load().defaultEngine;
     setDefaultEngine (key);
     logEngine ("Initial default engine loaded: " + key);
 }

@@ -28,7 +28,7 @@ struct SampleBrowserVariationTests : juce::UnitTest
 
         beginTest ("the options reach the settings file, the browser and the next request, but only with OK; those without effect are not offered, and kept");
         {
-            auto earlier = VariationSettings::load ("dynamic");
+            auto earlier = VariationSettings::load();
             earlier.preserveADSR = earlier.toggles.dynamicNoise = false;
             expect (earlier.save());
 
@@ -42,10 +42,10 @@ struct SampleBrowserVariationTests : juce::UnitTest
             engineBox.setText ("power_synth", juce::dontSendNotification);
             findButton (dialog, "Swell").setToggleState (false, juce::dontSendNotification);
             f.click (findButton (dialog, "Cancel"));
-            expect (VariationSettings::load ({}).toggles.impactSwell);
+            expect (VariationSettings::load().toggles.impactSwell);
 
             f.click (findButton (dialog, "OK"));
-            const auto stored = VariationSettings::load ({});
+            const auto stored = VariationSettings::load();
             expect (stored.defaultEngine == "power_synth" && ! stored.toggles.impactSwell && stored.toggles.impactReverse);
             expect (! stored.preserveADSR && ! stored.toggles.dynamicNoise && stored.toggles.creativeDelay);
             expectEquals (services.service.engineForSample (5), stored.defaultEngine);

@@ -40,7 +40,7 @@ private:
     void accept();
     void close();
 
-    const VariationSettings stored = VariationSettings::load ("dynamic"); ///< What has no control here is saved as it was.
+    const VariationSettings stored = VariationSettings::load(); ///< What has no control here is saved as it was.
     juce::Label engineLabel { {}, "Default Engine" }, rateLabel { {}, "Simple Mutation Rate" }, strengthLabel { {}, "Simple Mutation Strength" };
     juce::Label reverbMixLabel { {}, "Impact Reverb Mix" }, errorLabel;
     juce::ComboBox engineBox;
