@@ -51,9 +51,13 @@ juce::Colour colourUnusedIn (const std::vector<CustomCategory>& list, const std:
         if (isUnused (juce::Colour (argb)))
             return juce::Colour (argb);
 
-    while (true) // there are some thousand of these, so of a few dozen two are often the same
-        if (const auto colour = juce::Colour::fromHSV (juce::Random::getSystemRandom().nextFloat(), 0.7f, 0.9f, 1.0f); isUnused (colour))
-            return colour;
+    auto colour = juce::Colour::fromHSV (juce::Random::getSystemRandom().nextFloat(), 0.7f, 0.9f, 1.0f);
+
+    // There are fewer than a thousand of these, so two of a few dozen are often the same. The next value looks no different.
+    while (! isUnused (colour))
+        colour = juce::Colour (colour.getARGB() + 1);
+
+    return colour;
 }
 
 /** For a category that wants the colour which `owner` has. */

@@ -127,13 +127,13 @@ struct CustomCategoryManagerTests : juce::UnitTest
         expectEquals (numChanges, 1);
 
         beginTest ("each of many categories has a colour of its own");
-        manager.replaceAll (std::vector<CustomCategory> (200));
+        manager.replaceAll (std::vector<CustomCategory> (1000));
         std::set<juce::uint32> colours;
 
         for (const auto& category : manager.getCategories())
             colours.insert (category.color.getARGB());
 
-        expectEquals ((int) colours.size(), 200);
+        expectEquals ((int) colours.size(), 1000);
 
         beginTest ("a new category doesn't get the samples of a deleted one, which have kept its colour");
         manager.replaceAll ({});
