@@ -43,18 +43,16 @@ void sort (std::vector<CustomCategory>& list)
     std::stable_sort (list.begin(), list.end(), [] (const auto& a, const auto& b) { return a.priority < b.priority; });
 }
 
-juce::Colour colourUnusedIn (const std::vector<CustomCategory>& list, const std::set<juce::uint32>& sampleColours = {})
+juce::Colour colourUnusedIn (const std::vector<CustomCategory>& list)
 {
-    const auto isUnused = [&] (juce::Colour colour) { return findFirst (list, hasColour (colour)) == nullptr && sampleColours.count (colour.getARGB()) == 0; };
-
     for (const auto argb : colourCandidates)
-        if (isUnused (juce::Colour (argb)))
+        if (findFirst (list, hasColour (juce::Colour (argb))) == nullptr)
             return juce::Colour (argb);
 
     auto colour = juce::Colour::fromHSV (juce::Random::getSystemRandom().nextFloat(), 0.7f, 0.9f, 1.0f);
 
     // There are fewer than a thousand of these, so two of a few dozen are often the same. The next value looks no different.
-    while (! isUnused (colour))
+    while (findFirst (list, hasColour (colour)) != nullptr)
         colour = juce::Colour (colour.getARGB() + 1);
 
     return colour;
@@ -218,13 +216,10 @@ juce::Uuid CustomCategoryManager::addCategory (const juce::String& name, float m
     logLine ("Adding category: " + name + " (" + juce::String (minFreq) + "-" + juce::String (maxFreq) + " Hz) letter=" + letter
              + " baseCategory=" + DrumMapping::getCategoryName (baseCategory));
 
-    CustomCategory added { name, minFreq, maxFreq, colour, CustomCategory::shortenLetter (letter), priority, true, baseCategory, juce::Uuid() };
+    const CustomCategory added { name, minFreq, maxFreq, findFreeColour (colour, getSnapshot()),
+                                 CustomCategory::shortenLetter (letter), priority, true, baseCategory, juce::Uuid() };
+
     std::unique_lock lock (mutex);
-
-    if (const auto* owner = findFirst (categories, hasColour (colour)))
-        added.color = replaceTakenColour (*owner, categories);
-
-    added.color = findFreeColour (added.color, categories);
     categories.push_back (added);
     commit (std::move (lock));
 
@@ -347,11 +342,13 @@ juce::Colour CustomCategoryManager::generateUniqueColor() const
     return colourUnusedIn (categories);
 }
 
-juce::Colour CustomCategoryManager::findFreeColour (juce::Colour wanted, const std::vector<CustomCategory>& others) const
+juce::Colour CustomCategoryManager::findFreeColour (juce::Colour wanted, std::vector<CustomCategory> others) const
 {
-    const auto sampleColours = findSampleColours();
-    const auto isFree = findFirst (others, hasColour (wanted)) == nullptr && sampleColours.count (wanted.getARGB()) == 0;
-    return isFree ? wanted : colourUnusedIn (others, sampleColours);
+    for (const auto argb : findSampleColours())
+        others.push_back ({ "a deleted category", 0.0f, 0.0f, juce::Colour (argb) });
+
+    const auto* owner = findFirst (others, hasColour (wanted));
+    return owner != nullptr ? replaceTakenColour (*owner, others) : wanted;
 }
 
 std::vector<CustomCategoryManager::BuiltInCategory> CustomCategoryManager::getBuiltInCategories()

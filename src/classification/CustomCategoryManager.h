@@ -96,7 +96,7 @@ public:
     juce::Colour generateUniqueColor() const;
 
     /** For a new category: the wanted colour unless one of the others has it, or samples that would become its own. */
-    juce::Colour findFreeColour (juce::Colour wanted, const std::vector<CustomCategory>& others) const;
+    juce::Colour findFreeColour (juce::Colour wanted, std::vector<CustomCategory> others) const;
 
     /** Four bands from 20 Hz to 20 kHz, the lowest first. */
     static std::vector<BuiltInCategory> getBuiltInCategories();
