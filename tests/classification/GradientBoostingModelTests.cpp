@@ -190,15 +190,15 @@ struct GradientBoostingModelTests : juce::UnitTest
         expectEquals (log.count ("class 2: 20 samples, weight=1.2500") + log.count ("class 4: 1 samples, weight=10.0000"), 2);
         expectEquals (model.predict (samples[0].features).predictedClass, 4);
 
-        beginTest ("hits of loops are learned only until enough whole samples are taught");
+        beginTest ("hits of loops are learned only for classes of which no whole sample is taught");
         samples = lowAndHigh();
-        samples.resize (250, { at (60.0f), 2, HitTag::H, {}, {}, {} });
+        samples.resize (250, { at (60.0f), 1, HitTag::S, {}, {}, {} });
         expect (model.train (samples));
         expectLowAndHighApart (model);
 
-        samples.erase (samples.begin());
+        samples.resize (260, { at (900.0f), 2, HitTag::H, {}, {}, {} });
         expect (model.train (samples));
-        expectEquals (model.predict (at (60.0f)).predictedClass, 2);
+        expectEquals (model.predict (at (900.0f)).predictedClass, 2);
 
         beginTest ("the trees of a damaged file count as nothing");
         expect (model.fromJson (juce::JSON::parse (R"({"version": 1, "isTrained": true, "initialPredictions": [0, 0, 0, 0, 0, 0, 0],

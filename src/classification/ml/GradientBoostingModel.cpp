@@ -3,6 +3,8 @@
 #include "core/Json.h"
 #include "core/TaggedLog.h"
 
+#include <set>
+
 namespace kv5::ml
 {
 
@@ -32,17 +34,20 @@ float differenceBetween (const DrumFeatures& first, const DrumFeatures& second) 
     return difference;
 }
 
-/** Leaves out the hits that were labelled in loops once there are enough others. Such a hit is a moment of a loop, unlike a
-    whole sample, and many would drown what was taught about those.
+/** Leaves out the hits that were labelled in loops where whole samples of their class are taught, too. Such a hit is a moment
+    of a loop, unlike a whole sample, and many would drown what was taught about those.
 */
 std::vector<TrainingSample> withoutNeedlessHits (std::vector<TrainingSample> samples)
 {
     const auto isHit = [] (const auto& sample) { return sample.tags != HitTag::None && sample.tags != HitTag::CUSTOM; };
-    const auto isUsable = [&] (const auto& sample) { return isModelClass (sample.label) && ! isHit (sample); };
+    std::set<int> labelsOfWholeSamples;
 
-    if (std::count_if (samples.begin(), samples.end(), isUsable) >= GradientBoostingModel::minTrainingSamples)
-        samples.erase (std::remove_if (samples.begin(), samples.end(), isHit), samples.end());
+    for (const auto& sample : samples)
+        if (! isHit (sample))
+            labelsOfWholeSamples.insert (sample.label);
 
+    const auto isNeedless = [&] (const auto& sample) { return isHit (sample) && labelsOfWholeSamples.count (sample.label) > 0; };
+    samples.erase (std::remove_if (samples.begin(), samples.end(), isNeedless), samples.end());
     return samples;
 }
 
