@@ -24,7 +24,8 @@ int lookupStringForFramework (XKeyEvent* event, const char* text, int size, KeyS
     const auto length = lookupString (event, text, size, symbol, status);
     auto* focused = juce::Component::getCurrentlyFocusedComponent();
     auto* field = dynamic_cast<juce::TextInputTarget*> (focused);
-    const auto isTyping = field != nullptr && field->isTextInputActive() && (event->state & (ControlMask | Mod1Mask)) == 0;
+    const auto isTyping = field != nullptr && field->isTextInputActive() && ! focused->isCurrentlyBlockedByAnotherModalComponent()
+                          && (event->state & (ControlMask | Mod1Mask)) == 0;
 
     if (! isTyping || sequenceField != focused) // shortcuts, keys that play samples, and the next field
     {
