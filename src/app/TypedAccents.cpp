@@ -69,17 +69,16 @@ int lookupStringForFramework (XKeyEvent* event, const char* text, int size, KeyS
 void joinTypedAccents()
 {
 #if JUCE_LINUX
-    const std::string locale = setlocale (LC_CTYPE, nullptr);
     setlocale (LC_CTYPE, "");
+    const std::string locale = setlocale (LC_CTYPE, nullptr);
+    setlocale (LC_CTYPE, "C"); // before the table is read: other threads compare names meanwhile
     auto* context = xkb_context_new (XKB_CONTEXT_NO_DEFAULT_INCLUDES);
 
-    if (auto* table = xkb_compose_table_new_from_locale (context, setlocale (LC_CTYPE, nullptr), XKB_COMPOSE_COMPILE_NO_FLAGS))
+    if (auto* table = xkb_compose_table_new_from_locale (context, locale.c_str(), XKB_COMPOSE_COMPILE_NO_FLAGS))
     {
         sequence = xkb_compose_state_new (table, XKB_COMPOSE_STATE_NO_FLAGS);
         lookupString = std::exchange (juce::X11Symbols::getInstance()->xLookupString, lookupStringForFramework);
     }
-
-    setlocale (LC_CTYPE, locale.c_str());
 #endif
 }
 
