@@ -190,13 +190,14 @@ struct GradientBoostingModelTests : juce::UnitTest
         expectEquals (log.count ("class 2: 20 samples, weight=1.2500") + log.count ("class 4: 1 samples, weight=10.0000"), 2);
         expectEquals (model.predict (samples[0].features).predictedClass, 4);
 
-        beginTest ("hits of loops are learned only for classes of which no whole sample is taught");
+        beginTest ("hits of loops are learned only for classes of which few whole samples are taught");
         samples = lowAndHigh();
         samples.resize (250, { at (60.0f), 1, HitTag::S, {}, {}, {} });
         expect (model.train (samples));
         expectLowAndHighApart (model);
 
-        samples.resize (260, { at (900.0f), 2, HitTag::H, {}, {}, {} });
+        samples.resize (254, { at (3000.0f), 2, HitTag::None, {}, {}, {} });
+        samples.resize (264, { at (900.0f), 2, HitTag::H, {}, {}, {} });
         expect (model.train (samples));
         expectEquals (model.predict (at (900.0f)).predictedClass, 2);
 

@@ -3,7 +3,7 @@
 #include "core/Json.h"
 #include "core/TaggedLog.h"
 
-#include <set>
+#include <map>
 
 namespace kv5::ml
 {
@@ -18,6 +18,7 @@ constexpr int treeDepth = 4;
 constexpr float learningRate = 0.1f;
 constexpr float maxClassWeight = 10.0f;
 constexpr float absentClassScore = -10.0f;
+constexpr int enoughWholeSamples = 5; ///< Of a class. From fewer the model learns less about other samples than from hits in loops.
 constexpr float furthestAlike = 2.0f; ///< In differenceBetween. Half of a drum's other hits are nearer, and hardly any of another drum.
 
 using Scores = GradientBoostingModel::Scores;
@@ -34,19 +35,19 @@ float differenceBetween (const DrumFeatures& first, const DrumFeatures& second) 
     return difference;
 }
 
-/** Leaves out the hits that were labelled in loops where whole samples of their class are taught, too. Such a hit is a moment
-    of a loop, unlike a whole sample, and many would drown what was taught about those.
+/** Leaves out the hits that were labelled in loops where enough whole samples of their class are taught, too. Such a hit is
+    a moment of a loop, unlike a whole sample, and many would drown what was taught about those.
 */
 std::vector<TrainingSample> withoutNeedlessHits (std::vector<TrainingSample> samples)
 {
     const auto isHit = [] (const auto& sample) { return sample.tags != HitTag::None && sample.tags != HitTag::CUSTOM; };
-    std::set<int> labelsOfWholeSamples;
+    std::map<int, int> numWholeSamples;
 
     for (const auto& sample : samples)
         if (! isHit (sample))
-            labelsOfWholeSamples.insert (sample.label);
+            ++numWholeSamples[sample.label];
 
-    const auto isNeedless = [&] (const auto& sample) { return isHit (sample) && labelsOfWholeSamples.count (sample.label) > 0; };
+    const auto isNeedless = [&] (const auto& sample) { return isHit (sample) && numWholeSamples[sample.label] >= enoughWholeSamples; };
     samples.erase (std::remove_if (samples.begin(), samples.end(), isNeedless), samples.end());
     return samples;
 }
