@@ -165,17 +165,22 @@ void DrumMLClassifier::recordCorrectionWithTags (const juce::AudioBuffer<float>&
 
 void DrumMLClassifier::recordCorrectionWithTags (const DrumFeatures& features, HitTags tags, const juce::String& sourcePath)
 {
-    logLine ("Recording correction with tags: " + getTagString (tags) + " for " + describeSource (sourcePath));
-    trainingData->addSampleWithTags (features, tags, sourcePath);
+    addSampleWithTags (features, tags, sourcePath);
     saveAndCheck();
 }
 
 void DrumMLClassifier::recordCorrectionsWithTags (const std::vector<TaggedSound>& sounds, double sampleRate)
 {
     for (const auto& sound : sounds)
-        trainingData->addSampleWithTags (extractor.extractFeatures (sound.audio, sampleRate), sound.tags, sound.sourcePath);
+        addSampleWithTags (extractor.extractFeatures (sound.audio, sampleRate), sound.tags, sound.sourcePath);
 
     saveAndCheck();
+}
+
+void DrumMLClassifier::addSampleWithTags (const DrumFeatures& features, HitTags tags, const juce::String& sourcePath)
+{
+    logLine ("Recording correction with tags: " + getTagString (tags) + " for " + describeSource (sourcePath));
+    trainingData->addSampleWithTags (features, tags, sourcePath);
 }
 
 void DrumMLClassifier::recordCustomCategoryCorrection (const juce::File& file, const juce::String& categoryId)

@@ -131,6 +131,7 @@ private:
 
     bool knowsForgottenClass() const;
 
+    void addSampleWithTags (const DrumFeatures& features, HitTags tags, const juce::String& sourcePath);
     void saveAndCheck();
     void checkAndRetrain();
     bool trainWhileLocked();
