@@ -18,7 +18,7 @@ xkb_compose_state* sequence = nullptr;
 juce::Component::SafePointer<juce::Component> sequenceField;
 juce::String unjoined; ///< What the keys of the sequence type each by itself.
 
-/** The framework asks what each key types that is pressed. */
+/** The framework asks what each key types that is pressed. The text is the answer, though the framework declares it constant. */
 int lookupStringForFramework (XKeyEvent* event, const char* text, int size, KeySym* symbol, XComposeStatus* status)
 {
     const auto length = lookupString (event, text, size, symbol, status);

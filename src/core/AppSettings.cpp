@@ -17,7 +17,7 @@ juce::PropertiesFile::Options propertiesFileOptions (const juce::String& suffix)
    #if JUCE_LINUX
     options.folderName = DataPaths::getUserDataDirectory().getFullPathName();
    #else
-    options.folderName = "Korvane5";
+    options.folderName = DataPaths::folderName;
    #endif
     return options;
 }

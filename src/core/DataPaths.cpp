@@ -15,7 +15,7 @@ static bool holdsShippedFolders (const juce::File& folder)
 
 juce::File DataPaths::getUserDataDirectory()
 {
-    const auto folder = juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory).getChildFile ("Korvane5");
+    const auto folder = juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory).getChildFile (folderName);
 
     if (! folder.exists())
         folder.createDirectory();
@@ -28,7 +28,7 @@ juce::File DataPaths::getDraggedFilesDirectory()
 #if JUCE_LINUX
     // In sight: programs from Ubuntu's store, its web browser among them, are kept from hidden folders. But music often lies on another disk,
     // which may be missing or read-only.
-    const auto visible = juce::File::getSpecialLocation (juce::File::userMusicDirectory).getChildFile ("Korvane5");
+    const auto visible = juce::File::getSpecialLocation (juce::File::userMusicDirectory).getChildFile (folderName);
 
     if (visible.createDirectory() && visible.hasWriteAccess())
         return visible;

@@ -9,6 +9,8 @@ namespace kv5
 class DataPaths
 {
 public:
+    static constexpr auto folderName = "Korvane5"; ///< Of the program's own folders, wherever they lie.
+
     /** "Korvane5" in the per-user application-data folder, created on demand. */
     static juce::File getUserDataDirectory();
 

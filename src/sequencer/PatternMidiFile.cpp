@@ -2,6 +2,7 @@
 
 #include "audio/MidiMappingService.h"
 #include "core/AppAccess.h"
+#include "core/DataPaths.h"
 #include "core/TaggedLog.h"
 #include "patterns/MidiFileGenerator.h"
 
@@ -89,7 +90,7 @@ void PatternMidiFile::write (const SequencerGrid& grid)
         names.add (getNoteName (row));
     }
 
-    const auto folder = juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile ("Korvane5").getChildFile ("midi");
+    const auto folder = juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile (DataPaths::folderName).getChildFile ("midi");
     const auto newFile = folder.getChildFile (MidiFileGenerator::generateUniqueFilename());
 
     if (! MidiFileGenerator::generateMidiFile (cells, names, resolveNotes (grid), grid.tempo, grid.getNumBeats(), newFile.getFullPathName()))

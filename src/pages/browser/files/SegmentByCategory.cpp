@@ -1,4 +1,5 @@
 #include "pages/browser/files/SegmentByCategory.h"
+#include "core/DataPaths.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
 #include "pages/browser/files/CategoryFolders.h"
@@ -83,7 +84,7 @@ private:
     bool shouldEnter (const juce::File& folder)
     {
         // In the music folder it holds what was dragged into other programs, whose songs refer to it.
-        if (folder.getFileName() == "Korvane5")
+        if (folder.getFileName() == DataPaths::folderName)
             return false;
 
         const auto real = resolveLinks (folder);
