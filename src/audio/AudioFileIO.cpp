@@ -1,5 +1,6 @@
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
+#include "audio/AudioMemory.h"
 #include "audio/MonoMix.h"
 #include "core/SafeFiles.h"
 
@@ -34,6 +35,7 @@ std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const
         return {};
 
     const auto numFrames = (int) reader.lengthInSamples;
+    requireAudioMemory ((int) reader.numChannels, reader.lengthInSamples);
     LoadedAudio audio { juce::AudioBuffer<float> ((int) reader.numChannels, numFrames), reader.sampleRate };
     audio.buffer.clear();
 

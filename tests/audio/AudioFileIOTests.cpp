@@ -1,5 +1,6 @@
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
+#include "audio/AudioMemory.h"
 #include "support/FullDisk.h"
 #include "support/TemporaryFolder.h"
 
@@ -33,6 +34,12 @@ struct AudioFileIOTests : juce::UnitTest
         beginTest ("an odd number of bytes, which the format pads, is a complete file");
         expect (writeWav (file, ramp, 0, 333, 44100.0, 24, 1));
         expectEquals (readWholeFile (file)->buffer.getNumSamples(), 333);
+
+#if JUCE_LINUX
+        beginTest ("a recording that the memory can't hold is refused, while a song fits");
+        requireAudioMemory (2, 20'000'000);
+        expectThrowsType (requireAudioMemory (2, 100'000'000'000'000), std::bad_alloc);
+#endif
 
         beginTest ("non-finite samples are silent after reading");
         ramp.setSample (0, 3, std::numeric_limits<float>::quiet_NaN());

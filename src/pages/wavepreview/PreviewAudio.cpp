@@ -1,4 +1,5 @@
 #include "pages/wavepreview/PreviewAudio.h"
+#include "audio/AudioMemory.h"
 
 namespace kv5
 {
@@ -10,7 +11,10 @@ std::shared_ptr<const PreviewAudio> PreviewAudio::load (const juce::File& file, 
     try
     {
         if (auto decoded = readWholeFile (file, shouldStop))
+        {
+            requireAudioMemory (decoded->buffer.getNumChannels(), decoded->buffer.getNumSamples()); // for the search for its tempo
             return std::make_shared<const PreviewAudio> (std::move (*decoded));
+        }
     }
     catch (const std::bad_alloc&)
     {

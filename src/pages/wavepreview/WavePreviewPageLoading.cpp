@@ -130,7 +130,7 @@ void WavePreviewPage::audioLoaded (std::shared_ptr<const PreviewAudio> audio, bo
 
         // A batch names all that it leaves out when it is exported.
         if (! batchMode_)
-            showWarning ("Could not open " + state.file.getFileName(), "The file is missing, damaged or in a format that can't be read.");
+            showWarning ("Could not open " + state.file.getFileName(), "The file is missing, damaged, in a format that can't be read or too long for the memory that is left.");
 
         return;
     }
