@@ -1,5 +1,6 @@
 #include "editor/EditorSample.h"
 #include "audio/AudioFileIO.h"
+#include "audio/AudioMemory.h"
 
 namespace kv4juce
 {
@@ -16,6 +17,9 @@ std::shared_ptr<EditorSample> EditorSample::read (const juce::File& file, const 
 
         auto& audio = loaded->buffer;
         audio.setSize (std::min (audio.getNumChannels(), 2), audio.getNumSamples(), true);
+
+        constexpr int numCopies = 4; // rendered, cut, kept for the browser and compared with the file
+        kv5::requireAudioMemory (numCopies * audio.getNumChannels(), audio.getNumSamples());
 
         auto envelope = std::make_shared<PeakEnvelope> (audio);
         return std::make_shared<EditorSample> (EditorSample { std::move (audio), loaded->sampleRate, std::move (envelope), version });
