@@ -20,6 +20,12 @@ static juce::String describePhase (int percent)
     return "Finalizing drum stem...";
 }
 
+/** Without the file's path, which would make a reason of its own of each song's, and only a few are shown. */
+static juce::String withoutPath (const juce::String& error)
+{
+    return error.upToFirstOccurrenceOf (" to: /", false, false).upToFirstOccurrenceOf (": /", false, false);
+}
+
 void BatchSeparation::start (const std::vector<juce::File>& songsToSeparate)
 {
     logLine ("=== STARTING BATCH SEPARATION FOR " + juce::String (songsToSeparate.size()) + " FILES ===");
@@ -62,7 +68,7 @@ void BatchSeparation::takeResult (const FullSongService::Result& result)
     {
         const auto name = songs[(size_t) index].getFileName();
         logLine ("FAILED for " + name + ": " + result.error);
-        failures.add (name, result.error);
+        failures.add (name, withoutPath (result.error));
     }
     else
     {

@@ -215,10 +215,6 @@ bool OnnxSeparationProvider::separate (const juce::File& song,
     {
         return separateSong (song, outputFolder, drumsOnly, onProgress, shouldCancel);
     }
-    catch (const std::bad_alloc&)
-    {
-        return failAndLog ("Not enough memory to separate " + song.getFileName());
-    }
     catch (const std::exception& e)
     {
         return failAndLog (describeError (e));

@@ -65,6 +65,15 @@ struct WindowFlowTests : juce::UnitTest
 
         for (const auto& box : f.root->boxes)
             expect (box.endsWith ("dev paths)\n\nPut the model into this folder:\n" + models.getFullPathName() + "\n\nDRUM STEM works without a model."));
+
+        beginTest ("songs that fail alike are named together");
+        installStandInModel();
+        const auto first = f.addSong ("first.wav", 1.0), second = f.addSong ("second.wav", 1.0);
+        first.replaceWithText ("no audio");
+        second.replaceWithText ("no audio");
+        f.drop (InitialPage::FullSong, { first, second });
+        expect (f.waitForPage (RootComponent::startPage));
+        expect (f.root->boxes[4].endsWith ("\n\nfirst.wav, second.wav:\nFailed to read input audio (unsupported format?)"), f.root->boxes[4]);
     }
 
     void testOneSeparationAtATime()

@@ -147,7 +147,7 @@ struct OnnxSeparationProviderTests : juce::UnitTest
             expect (provider.drumsStem.existsAsFile() && provider.bassStem == juce::File());
 
             expect (! provider.separate (song, folder.get(), false, {}, []() -> bool { throw std::bad_alloc(); }));
-            expectEquals (provider.lastError, juce::String ("Not enough memory to separate song.wav"));
+            expectEquals (provider.lastError, juce::String ("Not enough memory"));
 
             const OnnxSeparationProvider noModel (song);
             expect (! noModel.ready && noModel.lastError.startsWith ("ONNX session init failed: "));
