@@ -99,8 +99,8 @@ CategoryEditorDialog::CategoryEditorDialog (CustomCategoryManager& manager) : on
 
     loadPresetsFromFile();
     populatePresetCombo();
-    appliedPresetName_ = currentPresetName_;
     loadPreset (currentPresetName_);
+    completeActivePreset();
 }
 
 CategoryEditorDialog::~CategoryEditorDialog()
@@ -250,7 +250,9 @@ void CategoryEditorDialog::addNewCategory()
         for (const auto& entry : preset.customCategories)
             others.push_back ({ entry.name, entry.minFreq, entry.maxFreq, entry.color });
 
-    addCustomRow ({ "New Category", 1000.0f, 2000.0f, manager_.findFreeColour (colour, others), findFreeLetter() });
+    CustomCategory added { "New Category", 1000.0f, 2000.0f, manager_.findFreeColour (colour, others), findFreeLetter() };
+    added.id = juce::Uuid();
+    addCustomRow (added);
     layOutRows();
     customRows_.back()->scrollIntoView();
 }
@@ -302,9 +304,7 @@ CustomCategory CategoryEditorDialog::categoryFor (const CategoryRowComponent& ro
     const auto* stored = row.getId().isNull() ? nullptr : manager_.getCategory (row.getId());
     auto category = stored != nullptr ? *stored : CustomCategory();
 
-    if (stored == nullptr)
-        category.id = juce::Uuid();
-
+    category.id = row.getId().isNull() ? juce::Uuid() : row.getId();
     category.name = row.getName();
     category.minFrequency = row.getMinFreq();
     category.maxFrequency = row.getMaxFreq();
@@ -334,7 +334,6 @@ void CategoryEditorDialog::applyChanges()
     }
 
     manager_.replaceAll (std::move (categories));
-    appliedPresetName_ = currentPresetName_;
     logLine ("Applied " + juce::String (customRows_.size()) + " custom categories to manager");
 }
 

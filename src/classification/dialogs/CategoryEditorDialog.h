@@ -104,7 +104,7 @@ private:
     void setHoveredEdge (int edge, bool isMin);
 
     bool readPresets (const juce::var& root);
-    void addRowsForUnlistedCategories();
+    void completeActivePreset();
     void showCurrentPresetName();
     void askForPresetName();
     void askToDeletePreset();
@@ -127,7 +127,6 @@ private:
 
     std::map<juce::String, CategoryPreset> presets_;
     juce::String currentPresetName_;
-    juce::String appliedPresetName_; ///< The one that the stored categories belong to, unless it was saved since.
     JsonStoreFile presetsFile_ { getPresetsFile() };
 
     JUCE_DECLARE_NON_COPYABLE_WITH_LEAK_DETECTOR (CategoryEditorDialog)

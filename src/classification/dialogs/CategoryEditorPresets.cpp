@@ -17,26 +17,36 @@ juce::String describe (const juce::String& name, const juce::String& letter)
 
 CategoryPreset::CategoryData entryFor (const CategoryRowComponent& row)
 {
-    return { row.getName(), row.getMinFreq(), row.getMaxFreq(), row.getColor(), row.getLetter() };
+    return { row.getName(), row.getMinFreq(), row.getMaxFreq(), row.getColor(), row.getLetter(), row.getId() };
 }
 
-/** Presets hold no ids. An entry stands for the stored category of its name, so that applying it again doesn't cut
-    that category off from its base and its training data.
+template <class Categories>
+bool holds (const Categories& categories, const juce::Uuid& id)
+{
+    return std::any_of (categories.begin(), categories.end(), [&id] (const auto& category) { return category.id == id; });
+}
+
+/** An entry stands for the stored category of its id, else for one of its name, so that applying it again doesn't cut
+    that category off from its base and its training data. Where there is none, the category comes back under its own id.
 */
-std::vector<CustomCategory> categoriesOf (const CategoryPreset& preset, std::vector<CustomCategory> unmatched)
+std::vector<CustomCategory> categoriesOf (const CategoryPreset& preset, const std::vector<CustomCategory>& stored)
 {
     std::vector<CustomCategory> categories;
 
     for (const auto& entry : preset.customCategories)
     {
         CustomCategory category { entry.name, entry.minFreq, entry.maxFreq, entry.color, entry.letter };
-        const auto namesake = std::find_if (unmatched.begin(), unmatched.end(), [&] (const auto& stored) { return stored.name == entry.name; });
+        category.id = entry.id;
 
-        if (namesake != unmatched.end())
-        {
-            category.id = namesake->id;
-            unmatched.erase (namesake);
-        }
+        const auto isFreeNamesake = [&] (const auto& other)
+        { return other.name == entry.name && ! holds (preset.customCategories, other.id) && ! holds (categories, other.id); };
+
+        if (! holds (stored, entry.id))
+            if (const auto namesake = std::find_if (stored.begin(), stored.end(), isFreeNamesake); namesake != stored.end())
+                category.id = namesake->id;
+
+        if (category.id.isNull() || holds (categories, category.id))
+            category.id = juce::Uuid();
 
         categories.push_back (category);
     }
@@ -193,19 +203,23 @@ void CategoryEditorDialog::loadPreset (const juce::String& name)
     showRows (preset.builtInCategories.empty() ? CategoryPreset::getBuiltInBands() : preset.builtInCategories,
               name == defaultName ? stored : categoriesOf (preset, stored));
 
-    if (name == appliedPresetName_)
-        addRowsForUnlistedCategories();
-
     showCurrentPresetName();
 }
 
-/** Other dialogs add categories too, and the active preset doesn't know them. Without a row OK would delete them. */
-void CategoryEditorDialog::addRowsForUnlistedCategories()
+/** Other dialogs add categories too, and no preset knows them. OK would delete them, or the choice of another preset. */
+void CategoryEditorDialog::completeActivePreset()
 {
+    if (currentPresetName_ == defaultName)
+        return;
+
+    auto& active = presets_[currentPresetName_];
+    active = getCurrentAsPreset(); // the rows have ids, also those out of a file of an earlier version
+
     for (const auto& stored : manager_.getCategories())
-        if (std::none_of (customRows_.begin(), customRows_.end(), [&] (const auto& row) { return row->getId() == stored.id; }))
+        if (std::none_of (presets_.begin(), presets_.end(), [&] (const auto& preset) { return holds (preset.second.customCategories, stored.id); }))
             addCustomRow (stored);
 
+    active = getCurrentAsPreset();
     layOutRows();
 }
 
@@ -226,10 +240,6 @@ void CategoryEditorDialog::saveCurrentAsPreset (const juce::String& name)
 {
     currentPresetName_ = name;
     presets_[name] = getCurrentAsPreset();
-
-    // What it leaves out now was taken out by the user.
-    if (name == appliedPresetName_)
-        appliedPresetName_.clear();
 
     logLine ("Saved current state as preset: " + name);
 }

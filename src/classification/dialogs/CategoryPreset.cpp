@@ -27,7 +27,10 @@ juce::var entriesToVar (const Entries& entries, Letters letters)
                                             { "color", entry.color.toString() } });
 
         if (letters == Letters::with)
+        {
             element.getDynamicObject()->setProperty ("letter", entry.letter);
+            element.getDynamicObject()->setProperty ("id", entry.id.toString());
+        }
 
         elements.add (element);
     }
@@ -45,7 +48,8 @@ Entries entriesFromVar (const juce::var& json, Letters letters)
                                  element.getProperty ("minFreq", 0.0),
                                  element.getProperty ("maxFreq", 20000.0),
                                  juce::Colour::fromString (element.getProperty ("color", "FF888888").toString()),
-                                 letters == Letters::with ? CustomCategory::letterOrPlaceholder (element["letter"].toString()) : "?" });
+                                 letters == Letters::with ? CustomCategory::letterOrPlaceholder (element["letter"].toString()) : "?",
+                                 juce::Uuid (element["id"].toString()) });
 
     return entries;
 }

@@ -15,6 +15,7 @@ struct CategoryPreset
         float maxFreq = 20000.0f;
         juce::Colour color;
         juce::String letter { "?" };
+        juce::Uuid id = juce::Uuid::null(); ///< That of the category. Built-in rows and presets of earlier versions have none.
     };
 
     /** The preset that always exists. Its custom rows are the stored categories, not a list of its own. */

@@ -178,11 +178,35 @@ struct CategoryEditorDialogTests : juce::UnitTest
         click (dialog, "OK");
         expectEquals (savedCategories(), before);
 
-        beginTest ("another preset replaces the categories; a deleted one is gone from the file");
-        combo (dialog).setSelectedItemIndex (2, juce::sendNotificationSync);
-        click (dialog, "OK");
-        expectEquals ((int) manager.getCategories().size(), 3);
+        beginTest ("another preset replaces the categories; they come back with theirs as the same ones, also one that was added elsewhere");
+        const auto choosePreset = [&] (int index)
+        {
+            CategoryEditorDialog editor (manager);
+            combo (editor).setSelectedItemIndex (index, juce::sendNotificationSync);
+            click (editor, "OK");
+            return manager.getSnapshot();
+        };
 
+        const auto newId = choosePreset (2).at (2).id;
+        const auto tomId = manager.addCategory ("TOM - LOW", 100.0f, 500.0f, juce::Colours::green, 100, "TM", DrumCategory::Tom);
+        expectEquals ((int) choosePreset (1).size(), 2);
+
+        const auto lofi = choosePreset (2);
+        expectEquals ((int) lofi.size(), 4);
+        expect (lofi[2].id == newId && lofi.back().id == tomId);
+
+        beginTest ("they do so, too, when the other preset gives the name of one to another");
+        {
+            CategoryEditorDialog editor (manager);
+            editor.deleteCategory (&row (editor, 4));
+            findWidgets<juce::TextEditor> (row (editor, 4))[0]->setText ("KICK - 808 SUB");
+            editor.onPresetNameEntered ("Trap");
+            click (editor, "OK");
+        }
+        choosePreset (2);
+        expect (manager.getCategoryByName ("SNARE - RIM")->id == lofi[1].id);
+
+        beginTest ("a deleted preset is gone from the file");
         dialog.onPresetDeletionConfirmed ("lo-fi");
         CategoryEditorDialog next (manager);
         expectEquals (presetNames (dialog) + ", " + presetNames (next), juce::String ("Default* Trap, Default* Trap"));
@@ -191,26 +215,33 @@ struct CategoryEditorDialogTests : juce::UnitTest
     void testNothingIsLost (CustomCategoryManager& manager)
     {
         beginTest ("OK keeps a category that was added elsewhere since the active preset was saved, also after a look at another");
-        CategoryEditorDialog (manager).onPresetNameEntered ("Trap");
+        {
+            CategoryEditorDialog editor (manager);
+            editor.addNewCategory(); // saved, but not applied
+            editor.onPresetNameEntered ("Trap");
+        }
+
         manager.addCategory ("TOM - LOW", 100.0f, 500.0f, juce::Colours::green, 50, "TM", DrumCategory::Tom);
         const auto before = manager.getCategoryByName ("TOM - LOW")->toVar();
 
         CategoryEditorDialog dialog (manager);
-        expectEquals (row (dialog, 6).getName(), juce::String ("TOM - LOW"));
+        expectEquals (row (dialog, 7).getName(), juce::String ("TOM - LOW"));
         combo (dialog).setSelectedItemIndex (0, juce::sendNotificationSync);
         combo (dialog).setSelectedItemIndex (1, juce::sendNotificationSync);
         click (dialog, "OK");
-        expectEquals ((int) manager.getCategories().size(), 3);
+        expectEquals ((int) manager.getCategories().size(), 4);
         expectEquals (juce::JSON::toString (manager.getCategories()[1].toVar()), juce::JSON::toString (before));
 
-        beginTest ("a row that was taken out of the active preset and saved stays out after a look at another");
+        beginTest ("a row that was taken out of the active preset and saved stays out after a look at another, and when another has it");
         {
             CategoryEditorDialog editor (manager);
-            editor.deleteCategory (&row (editor, 6));
+            editor.onPresetNameEntered ("Full");
+            editor.deleteCategory (&row (editor, 7));
             editor.onPresetNameEntered ("Trap");
             combo (editor).setSelectedItemIndex (0, juce::sendNotificationSync);
-            combo (editor).setSelectedItemIndex (1, juce::sendNotificationSync);
-            expectEquals ((int) findWidgets<CategoryRowComponent> (editor).size(), 6);
+            combo (editor).setSelectedItemIndex (2, juce::sendNotificationSync);
+            CategoryEditorDialog next (manager);
+            expect (findWidgets<CategoryRowComponent> (editor).size() == 7 && findWidgets<CategoryRowComponent> (next).size() == 7);
         }
 
         beginTest ("files that can't be written are reported, and only those");
