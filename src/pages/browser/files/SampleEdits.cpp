@@ -73,13 +73,13 @@ static juce::Result writeEditedCopy (const juce::File& sample, const juce::Audio
     return isWritten ? juce::Result::ok() : juce::Result::fail ("Could not write " + copy.getFullPathName());
 }
 
-/** Without the backup the file stays as it is, and without the change no backup stays. */
+/** Without the backup, which has to be on the disk first, the file stays as it is, and without the change no backup stays. */
 static juce::Result backUpAndRewrite (const juce::File& file, const juce::AudioBuffer<float>& audio, double sampleRate)
 {
     const auto backup = nextFreeBackupOf (file);
 
-    if (! copyWithoutReplacing (file, backup))
-        return juce::Result::fail ("Could not copy " + file.getFullPathName() + " to " + backup.getFileName());
+    if (const auto backedUp = overwriteWithCopy (backup, file); backedUp.failed())
+        return backedUp;
 
     const auto result = rewriteAudioFile (file, audio, sampleRate);
 
