@@ -25,6 +25,7 @@
 #include "variations/GeneratorService.h"
 #include "variations/VariationService.h"
 
+#include <csignal>
 #include <iostream>
 
 namespace kv5
@@ -92,6 +93,16 @@ static void keepPlainNumbersAndLetters()
 #endif
 }
 
+/** The framework does so at Ctrl-C alone. These come when the user logs out, shuts the computer down or closes the terminal. */
+static void quitInOrderWhenToldToEnd()
+{
+#if JUCE_LINUX
+    for (const auto request : { SIGTERM, SIGHUP })
+        if (std::signal (request, [] (int) { std::raise (SIGINT); }) == SIG_IGN)
+            std::signal (request, SIG_IGN); // as nohup wants it
+#endif
+}
+
 void App::initialise (const juce::String&)
 {
     keepPlainNumbersAndLetters();
@@ -131,6 +142,7 @@ void App::initialise (const juce::String&)
 
     followDesktopScale();
     joinTypedAccents();
+    quitInOrderWhenToldToEnd(); // not before: a start may wait for the sound server, and nothing is at stake yet
     log ("?? [App] Creating MainWindow");
     mainWindow = std::make_unique<MainWindow> ("Korvane");
     juce::Process::makeForegroundProcess(); // else a Mac may leave it behind the terminal that it was started from
