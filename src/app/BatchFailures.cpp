@@ -3,7 +3,8 @@
 namespace kv5
 {
 
-static constexpr int mostShown = 4; // reasons, and songs for each
+static constexpr int mostReasons = 4;
+static constexpr int mostSongs = 8; // for each reason; a small screen cuts off the lines of longer messages
 
 juce::String BatchFailures::describe() const
 {
@@ -12,14 +13,14 @@ juce::String BatchFailures::describe() const
 
     for (const auto& [reason, songs] : songsByReason)
     {
-        if (paragraphs.size() == mostShown)
+        if (paragraphs.size() == mostReasons)
         {
             numUntold += songs.size();
             continue;
         }
 
-        const auto others = songs.size() > mostShown ? " and " + juce::String (songs.size() - mostShown) + " more" : juce::String();
-        paragraphs.add (songs.joinIntoString (", ", 0, mostShown) + others + ":\n" + reason);
+        const auto others = songs.size() > mostSongs ? " and " + juce::String (songs.size() - mostSongs) + " more" : juce::String();
+        paragraphs.add (songs.joinIntoString (", ", 0, mostSongs) + others + ":\n" + reason);
     }
 
     if (numUntold > 0)

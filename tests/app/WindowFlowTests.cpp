@@ -68,12 +68,17 @@ struct WindowFlowTests : juce::UnitTest
 
         beginTest ("songs that fail alike are named together");
         installStandInModel();
-        const auto first = f.addSong ("first.wav", 1.0), second = f.addSong ("second.wav", 1.0);
-        first.replaceWithText ("no audio");
-        second.replaceWithText ("no audio");
-        f.drop (InitialPage::FullSong, { first, second });
+        std::vector<juce::File> noSongs;
+
+        for (const auto* name : { "1.wav", "2.wav", "3.wav", "4.wav", "5.wav" })
+        {
+            noSongs.push_back (f.addSong (name, 1.0));
+            noSongs.back().replaceWithText ("no audio");
+        }
+
+        f.drop (InitialPage::FullSong, noSongs);
         expect (f.waitForPage (RootComponent::startPage));
-        expect (f.root->boxes[4].endsWith ("\n\nfirst.wav, second.wav:\nFailed to read input audio (unsupported format?)"), f.root->boxes[4]);
+        expect (f.root->boxes[4].endsWith ("\n\n1.wav, 2.wav, 3.wav, 4.wav, 5.wav:\nFailed to read input audio (unsupported format?)"), f.root->boxes[4]);
     }
 
     void testOneSeparationAtATime()

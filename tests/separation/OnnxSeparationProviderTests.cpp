@@ -146,8 +146,13 @@ struct OnnxSeparationProviderTests : juce::UnitTest
             expectEquals (provider.lastError, "Cannot open stem file for writing: " + blockedStem.getFullPathName());
             expect (provider.drumsStem.existsAsFile() && provider.bassStem == juce::File());
 
-            expect (! provider.separate (song, folder.get(), false, {}, []() -> bool { throw std::bad_alloc(); }));
-            expectEquals (provider.lastError, juce::String ("Not enough memory"));
+            for (const auto& throwError : std::initializer_list<std::function<bool()>> {
+                     []() -> bool { throw std::bad_alloc(); },
+                     []() -> bool { throw std::runtime_error ("/bfc_arena.cc:359 Failed to allocate memory for requested buffer of size 66060288"); } })
+            {
+                expect (! provider.separate (song, folder.get(), false, {}, throwError));
+                expectEquals (provider.lastError, juce::String ("Not enough memory"));
+            }
 
             const OnnxSeparationProvider noModel (song);
             expect (! noModel.ready && noModel.lastError.startsWith ("ONNX session init failed: "));
