@@ -100,6 +100,8 @@ static void quitInOrderWhenToldToEnd()
     for (const auto request : { SIGTERM, SIGHUP })
         if (std::signal (request, [] (int) { std::raise (SIGINT); }) == SIG_IGN)
             std::signal (request, SIG_IGN); // as nohup wants it
+
+    std::signal (SIGPIPE, [] (int) {}); // a "tee" that keeps the output ends with the terminal, before the program does
 #endif
 }
 
