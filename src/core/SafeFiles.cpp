@@ -41,8 +41,14 @@ bool keepCopyBeside (const juce::File& file, const juce::String& reason)
     const auto stem = file.getFileNameWithoutExtension() + "." + reason + "-" + juce::String (juce::Time::currentTimeMillis());
     const auto copy = nextFreeFile (file.getParentDirectory(), stem, "json");
 
-    if (copyCompletely (file, copy))
-        return true;
+    {
+        juce::FileInputStream content (file);
+        juce::FileOutputStream stream (copy);
+
+        // It has to be on the disk before the file is replaced: after a power cut it could else be empty.
+        if (content.openedOk() && stream.writeFromInputStream (content, -1) == content.getTotalLength() && isWrittenCompletely (stream))
+            return true;
+    }
 
     copy.deleteFile();
     return false;
