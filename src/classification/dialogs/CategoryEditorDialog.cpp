@@ -98,9 +98,9 @@ CategoryEditorDialog::CategoryEditorDialog (CustomCategoryManager& manager) : on
     }
 
     loadPresetsFromFile();
+    matchPresetsToStore();
     populatePresetCombo();
     loadPreset (currentPresetName_);
-    completeActivePreset();
 }
 
 CategoryEditorDialog::~CategoryEditorDialog()
@@ -229,8 +229,8 @@ CategoryRowComponent& CategoryEditorDialog::addRow (Rows& rows, std::unique_ptr<
 
 void CategoryEditorDialog::addCustomRow (const CustomCategory& category)
 {
-    auto& row = addRow (customRows_, std::make_unique<CategoryRowComponent> (category.name, category.minFrequency, category.maxFrequency,
-                                                                             category.color, false, category.id, category.letter));
+    auto& row = addRow (customRows_, std::make_unique<CategoryRowComponent> (category.name, category.minFrequency, category.maxFrequency, category.color, false,
+                                                                             category.id.isNull() ? juce::Uuid() : category.id, category.letter));
     row.onDeleteClicked = [this] (auto* clicked) { deleteCategory (clicked); };
     row.letterValidator = [this] (const auto& letter, auto* edited) { return isLetterAvailable (letter, edited); };
 }
@@ -250,9 +250,7 @@ void CategoryEditorDialog::addNewCategory()
         for (const auto& entry : preset.customCategories)
             others.push_back ({ entry.name, entry.minFreq, entry.maxFreq, entry.color });
 
-    CustomCategory added { "New Category", 1000.0f, 2000.0f, manager_.findFreeColour (colour, others), findFreeLetter() };
-    added.id = juce::Uuid();
-    addCustomRow (added);
+    addCustomRow ({ "New Category", 1000.0f, 2000.0f, manager_.findFreeColour (colour, others), findFreeLetter() });
     layOutRows();
     customRows_.back()->scrollIntoView();
 }
@@ -300,11 +298,12 @@ juce::String CategoryEditorDialog::findFreeLetter() const
 //==============================================================================
 CustomCategory CategoryEditorDialog::categoryFor (const CategoryRowComponent& row) const
 {
-    // What a row doesn't show stays as it is stored. The training data refers to the id.
-    const auto* stored = row.getId().isNull() ? nullptr : manager_.getCategory (row.getId());
-    auto category = stored != nullptr ? *stored : CustomCategory();
+    // What a row doesn't show stays as it is stored, or as a preset has kept it. The training data refers to the id.
+    const auto* stored = manager_.getCategory (row.getId());
+    const auto* kept = findInPresets (row.getId());
+    auto category = stored != nullptr ? *stored : kept != nullptr ? kept->category : CustomCategory();
 
-    category.id = row.getId().isNull() ? juce::Uuid() : row.getId();
+    category.id = row.getId();
     category.name = row.getName();
     category.minFrequency = row.getMinFreq();
     category.maxFrequency = row.getMaxFreq();

@@ -104,7 +104,8 @@ private:
     void setHoveredEdge (int edge, bool isMin);
 
     bool readPresets (const juce::var& root);
-    void completeActivePreset();
+    void matchPresetsToStore();
+    const CategoryPreset::CategoryData* findInPresets (const juce::Uuid& id) const;
     void showCurrentPresetName();
     void askForPresetName();
     void askToDeletePreset();

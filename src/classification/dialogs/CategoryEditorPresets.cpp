@@ -15,40 +15,28 @@ juce::String describe (const juce::String& name, const juce::String& letter)
     return name + " (letter=" + letter + ")";
 }
 
-CategoryPreset::CategoryData entryFor (const CategoryRowComponent& row)
+const CategoryPreset::CategoryData* find (const CategoryPreset& preset, const juce::Uuid& id)
 {
-    return { row.getName(), row.getMinFreq(), row.getMaxFreq(), row.getColor(), row.getLetter(), row.getId() };
+    for (const auto& entry : preset.customCategories)
+        if (entry.category.id == id)
+            return &entry;
+
+    return nullptr;
 }
 
-template <class Categories>
-bool holds (const Categories& categories, const juce::Uuid& id)
+CategoryPreset::CategoryData entryFor (const CustomCategory& category)
 {
-    return std::any_of (categories.begin(), categories.end(), [&id] (const auto& category) { return category.id == id; });
+    return { category.name, category.minFrequency, category.maxFrequency, category.color, category.letter, category };
 }
 
-/** An entry stands for the stored category of its id, else for one of its name, so that applying it again doesn't cut
-    that category off from its base and its training data. Where there is none, the category comes back under its own id.
-*/
-std::vector<CustomCategory> categoriesOf (const CategoryPreset& preset, const std::vector<CustomCategory>& stored)
+std::vector<CustomCategory> categoriesOf (const CategoryPreset& preset)
 {
     std::vector<CustomCategory> categories;
 
     for (const auto& entry : preset.customCategories)
     {
-        CustomCategory category { entry.name, entry.minFreq, entry.maxFreq, entry.color, entry.letter };
-        category.id = entry.id;
-
-        const auto isFreeNamesake = [&] (const auto& other)
-        { return other.name == entry.name && ! holds (preset.customCategories, other.id) && ! holds (categories, other.id); };
-
-        if (! holds (stored, entry.id))
-            if (const auto namesake = std::find_if (stored.begin(), stored.end(), isFreeNamesake); namesake != stored.end())
-                category.id = namesake->id;
-
-        if (category.id.isNull() || holds (categories, category.id))
-            category.id = juce::Uuid();
-
-        categories.push_back (category);
+        const auto& [name, minFreq, maxFreq, colour, letter, category] = entry;
+        categories.push_back ({ name, minFreq, maxFreq, colour, letter, category.priority, category.enabled, category.baseCategory, category.id });
     }
 
     return categories;
@@ -201,26 +189,51 @@ void CategoryEditorDialog::loadPreset (const juce::String& name)
     }
 
     showRows (preset.builtInCategories.empty() ? CategoryPreset::getBuiltInBands() : preset.builtInCategories,
-              name == defaultName ? stored : categoriesOf (preset, stored));
+              name == defaultName ? stored : categoriesOf (preset));
 
     showCurrentPresetName();
 }
 
-/** Other dialogs add categories too, and no preset knows them. OK would delete them, or the choice of another preset. */
-void CategoryEditorDialog::completeActivePreset()
+void CategoryEditorDialog::matchPresetsToStore()
 {
-    if (currentPresetName_ == defaultName)
-        return;
+    const auto& stored = manager_.getCategories();
 
-    auto& active = presets_[currentPresetName_];
-    active = getCurrentAsPreset(); // the rows have ids, also those out of a file of an earlier version
+    // Other dialogs add categories too, which no preset has. OK would delete them, or the choice of another preset.
+    if (currentPresetName_ != defaultName)
+    {
+        auto& active = presets_[currentPresetName_].customCategories;
 
-    for (const auto& stored : manager_.getCategories())
-        if (std::none_of (presets_.begin(), presets_.end(), [&] (const auto& preset) { return holds (preset.second.customCategories, stored.id); }))
-            addCustomRow (stored);
+        for (const auto& category : stored)
+        {
+            if (findInPresets (category.id) != nullptr)
+                continue;
 
-    active = getCurrentAsPreset();
-    layOutRows();
+            // One that was deleted there and made anew takes its old place.
+            const auto entry = std::find_if (active.begin(), active.end(), [&] (const auto& other)
+                                             { return other.name == category.name && manager_.getCategory (other.category.id) == nullptr; });
+
+            if (entry != active.end())
+                entry->category = category;
+            else
+                active.push_back (entryFor (category));
+        }
+    }
+
+    // The presets of earlier versions know a category by its name only.
+    for (auto& [name, preset] : presets_)
+        for (auto& entry : preset.customCategories)
+            for (const auto& category : stored)
+                if (entry.category.id.isNull() && entry.name == category.name && find (preset, category.id) == nullptr)
+                    entry.category = category;
+}
+
+const CategoryPreset::CategoryData* CategoryEditorDialog::findInPresets (const juce::Uuid& id) const
+{
+    for (const auto& [name, preset] : presets_)
+        if (const auto* entry = find (preset, id))
+            return entry;
+
+    return nullptr;
 }
 
 CategoryPreset CategoryEditorDialog::getCurrentAsPreset() const
@@ -228,10 +241,10 @@ CategoryPreset CategoryEditorDialog::getCurrentAsPreset() const
     CategoryPreset preset { currentPresetName_, {}, {} };
 
     for (const auto& row : builtInRows_)
-        preset.builtInCategories.push_back (entryFor (*row));
+        preset.builtInCategories.push_back ({ row->getName(), row->getMinFreq(), row->getMaxFreq(), row->getColor() });
 
     for (const auto& row : customRows_)
-        preset.customCategories.push_back (entryFor (*row));
+        preset.customCategories.push_back (entryFor (categoryFor (*row)));
 
     return preset;
 }

@@ -1,5 +1,4 @@
 #include "classification/dialogs/CategoryPreset.h"
-#include "classification/CustomCategoryManager.h"
 #include "core/EventBus.h"
 
 namespace kv5
@@ -29,7 +28,7 @@ juce::var entriesToVar (const Entries& entries, Letters letters)
         if (letters == Letters::with)
         {
             element.getDynamicObject()->setProperty ("letter", entry.letter);
-            element.getDynamicObject()->setProperty ("id", entry.id.toString());
+            element.getDynamicObject()->setProperty ("category", entry.category.toVar());
         }
 
         elements.add (element);
@@ -49,7 +48,7 @@ Entries entriesFromVar (const juce::var& json, Letters letters)
                                  element.getProperty ("maxFreq", 20000.0),
                                  juce::Colour::fromString (element.getProperty ("color", "FF888888").toString()),
                                  letters == Letters::with ? CustomCategory::letterOrPlaceholder (element["letter"].toString()) : "?",
-                                 juce::Uuid (element["id"].toString()) });
+                                 CustomCategory::fromVar (element["category"]) });
 
     return entries;
 }

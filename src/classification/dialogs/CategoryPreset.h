@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/Juce.h"
+#include "classification/CustomCategoryManager.h"
 
 namespace kv5
 {
@@ -15,7 +15,7 @@ struct CategoryPreset
         float maxFreq = 20000.0f;
         juce::Colour color;
         juce::String letter { "?" };
-        juce::Uuid id = juce::Uuid::null(); ///< That of the category. Built-in rows and presets of earlier versions have none.
+        CustomCategory category; ///< The one that a custom row stands for. Without an id in presets of earlier versions.
     };
 
     /** The preset that always exists. Its custom rows are the stored categories, not a list of its own. */

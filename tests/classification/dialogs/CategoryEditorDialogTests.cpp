@@ -188,23 +188,27 @@ struct CategoryEditorDialogTests : juce::UnitTest
         };
 
         const auto newId = choosePreset (2).at (2).id;
-        const auto tomId = manager.addCategory ("TOM - LOW", 100.0f, 500.0f, juce::Colours::green, 100, "TM", DrumCategory::Tom);
+        manager.addCategory ("TOM - LOW", 100.0f, 500.0f, juce::Colours::green, 100, "TM", DrumCategory::Tom);
+        const auto tom = manager.getCategoryByName ("TOM - LOW")->toVar();
         expectEquals ((int) choosePreset (1).size(), 2);
 
         const auto lofi = choosePreset (2);
         expectEquals ((int) lofi.size(), 4);
-        expect (lofi[2].id == newId && lofi.back().id == tomId);
+        expect (lofi[2].id == newId);
+        expectEquals (juce::JSON::toString (lofi.back().toVar()), juce::JSON::toString (tom));
 
-        beginTest ("they do so, too, when the other preset gives the name of one to another");
+        beginTest ("they do so, too, when the other preset has others of their names");
         {
             CategoryEditorDialog editor (manager);
             editor.deleteCategory (&row (editor, 4));
             findWidgets<juce::TextEditor> (row (editor, 4))[0]->setText ("KICK - 808 SUB");
+            editor.deleteCategory (&row (editor, 5));
+            editor.addNewCategory();
             editor.onPresetNameEntered ("Trap");
             click (editor, "OK");
         }
         choosePreset (2);
-        expect (manager.getCategoryByName ("SNARE - RIM")->id == lofi[1].id);
+        expect (manager.getCategoryByName ("SNARE - RIM")->id == lofi[1].id && manager.getCategoryByName ("New Category")->id == newId);
 
         beginTest ("a deleted preset is gone from the file");
         dialog.onPresetDeletionConfirmed ("lo-fi");
@@ -271,6 +275,22 @@ struct CategoryEditorDialogTests : juce::UnitTest
             expectEquals (row (dialog, 2).getName(), juce::String ("Tom"));
             expectEquals (fieldsOf (row (dialog, 4)) + " " + fieldsOf (row (dialog, 5)), juce::String ("Bell|AB|62.5|20000 |?|0|20000"));
             expect (row (dialog, 4).getColor() == juce::Colour (0xff888888));
+        }
+
+        {
+            beginTest ("presets of an earlier version know their categories by name; the active one gets the others");
+            presetsFile().replaceWithText (R"({ "activePreset": "A", "presets": [
+                { "name": "A", "custom": [ { "name": "SNARE - RIM" } ] }, { "name": "B", "custom": [ { "name": "KICK - 808 SUB" } ] } ] })");
+
+            const auto before = manager.getSnapshot();
+            CategoryEditorDialog dialog (manager);
+            click (dialog, "OK");
+            expect (manager.getCategories().size() == 2 && manager.getCategories()[1].id == before[1].id);
+
+            combo (dialog).setSelectedItemIndex (1, juce::sendNotificationSync);
+            click (dialog, "OK");
+            const auto& kick = manager.getCategories().front();
+            expect (manager.getCategories().size() == 1 && kick.id == before[0].id && kick.baseCategory == DrumCategory::Kick);
         }
 
         beginTest ("a file that can't be understood is kept aside before it is replaced");
