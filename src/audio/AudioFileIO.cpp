@@ -35,7 +35,7 @@ std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const
         return {};
 
     const auto numFrames = (int) reader.lengthInSamples;
-    requireAudioMemory ((int) reader.numChannels, reader.lengthInSamples);
+    requireAudioMemory ((int) reader.numChannels, numFrames);
     LoadedAudio audio { juce::AudioBuffer<float> ((int) reader.numChannels, numFrames), reader.sampleRate };
     audio.buffer.clear();
 

@@ -3,11 +3,11 @@
 namespace kv5
 {
 
-void requireAudioMemory ([[maybe_unused]] int numChannels, [[maybe_unused]] juce::int64 numFrames)
+void requireAudioMemory ([[maybe_unused]] int numChannels, [[maybe_unused]] double numFrames)
 {
 #if JUCE_LINUX
     constexpr auto alwaysThere = 1.0e8; // most files are short, and asking takes a moment
-    const auto numBytes = (double) numChannels * (double) numFrames * sizeof (float);
+    const auto numBytes = (double) numChannels * numFrames * sizeof (float);
 
     if (numBytes <= alwaysThere)
         return;

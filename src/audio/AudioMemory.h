@@ -10,6 +10,6 @@ namespace kv5
     For recordings of an hour or more: Linux would grant it all the same, and end the program once it is used.
     Other systems make room on the disk.
 */
-void requireAudioMemory (int numChannels, juce::int64 numFrames);
+void requireAudioMemory (int numChannels, double numFrames);
 
 } // namespace kv5

@@ -1,4 +1,6 @@
 #include "separation/OnnxSeparationProvider.h"
+#include "audio/AudioFormats.h"
+#include "audio/AudioMemory.h"
 #include "core/ErrorText.h"
 #include "core/SafeFiles.h"
 #include "core/TaggedLog.h"
@@ -13,6 +15,8 @@ static constexpr int segmentLength = StemBlender::segmentLength;
 static constexpr int segmentStride = StemBlender::segmentStride;
 static constexpr int maxLeadIn = 22050; // half a second
 static constexpr size_t numOutputValues = (size_t) StemBlender::numStems * StemBlender::numChannels * segmentLength;
+static constexpr int numChannelsHeld = (1 + StemBlender::numStems) * StemBlender::numChannels; // the song's and its stems'
+static constexpr double modelSeconds = 180.0; // of a song, which take as much memory as the running model
 
 static const std::array<const char*, StemBlender::numStems> stemNames { "Drums", "Bass", "Other", "Vocals" };
 
@@ -239,6 +243,10 @@ bool OnnxSeparationProvider::separateSong (const juce::File& file,
 
     outputFolder.createDirectory(); // a failure shows when the first stem is written
     onProgress (0.02f, "Loading audio");
+
+    // For all that comes, because only to decode two hours takes a minute.
+    if (const auto reader = openAudioFile (file))
+        requireAudioMemory (numChannelsHeld, ((double) reader->lengthInSamples / reader->sampleRate + modelSeconds) * stemSampleRate);
 
     NormalisedSong song;
 

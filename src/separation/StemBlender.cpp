@@ -1,5 +1,4 @@
 #include "separation/StemBlender.h"
-#include "audio/AudioMemory.h"
 
 namespace kv5
 {
@@ -24,8 +23,6 @@ StemBlender::StemBlender (int songLength, int leadInToUse, double scaleToUse)
 {
     for (auto& sum : sums)
         sum.resize ((size_t) segmentLength, 0.0);
-
-    requireAudioMemory (numStems * numChannels, songLength);
 
     for (auto& stem : stems)
         stem.setSize (numChannels, songLength);

@@ -5,6 +5,8 @@
 #include "support/TestData.h"
 #include "support/TestSong.h"
 
+#include <filesystem>
+
 namespace kv5
 {
 
@@ -153,6 +155,16 @@ struct OnnxSeparationProviderTests : juce::UnitTest
                 expect (! provider.separate (song, folder.get(), false, {}, throwError));
                 expectEquals (provider.lastError, juce::String ("Not enough memory"));
             }
+
+#if JUCE_LINUX
+            // Eleven days of silence that take no room on the disk: refused before they are decoded, for the stems' sake.
+            const auto endless = folder.getChildFile ("endless.wav");
+            const char header[] = "RIFF\xff\xff\xff\xffWAVEfmt \x10\0\0\0\1\0\1\0\xe8\3\0\0\xe8\3\0\0\1\0\x08\0data\xff\xff\xff\xff";
+            endless.replaceWithData (header, sizeof (header) - 1);
+            std::filesystem::resize_file (endless.getFullPathName().toStdString(), 1'000'000'000);
+            expect (! provider.separate (endless, folder.get(), false, {}, {}));
+            expectEquals (provider.lastError, juce::String ("Not enough memory"));
+#endif
 
             const OnnxSeparationProvider noModel (song);
             expect (! noModel.ready && noModel.lastError.startsWith ("ONNX session init failed: "));
