@@ -21,13 +21,13 @@ void silenceNonFiniteSamples (juce::AudioBuffer<float>& buffer) noexcept
     }
 }
 
-std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop)
+std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop, int numFurtherChannels)
 {
     const auto reader = openAudioFile (file);
-    return reader != nullptr ? readWholeFile (*reader, shouldStop) : std::nullopt;
+    return reader != nullptr ? readWholeFile (*reader, shouldStop, numFurtherChannels) : std::nullopt;
 }
 
-std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const std::function<bool()>& shouldStop)
+std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const std::function<bool()>& shouldStop, int numFurtherChannels)
 {
     if (reader.numChannels == 0 || reader.lengthInSamples <= 0
         || reader.lengthInSamples > std::numeric_limits<int>::max()
@@ -35,7 +35,7 @@ std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const
         return {};
 
     const auto numFrames = (int) reader.lengthInSamples;
-    requireAudioMemory ((int) reader.numChannels, numFrames);
+    requireAudioMemory ((int) reader.numChannels + numFurtherChannels, numFrames);
     LoadedAudio audio { juce::AudioBuffer<float> ((int) reader.numChannels, numFrames), reader.sampleRate };
     audio.buffer.clear();
 

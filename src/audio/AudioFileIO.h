@@ -17,12 +17,13 @@ struct LoadedAudio
     Empty when the file can't be read, holds no frames or channels, has no sensible rate, is too long for one
     buffer, or when shouldStop (asked between blocks, may be empty) says so. Where a compressed file ends before
     the length it promises, the rest is silent. Non-finite samples become 0, since one of them would stay in every
-    recursive filter behind it. May throw std::bad_alloc.
+    recursive filter behind it. May throw std::bad_alloc, and does so at once when a long recording leaves no memory
+    for as many further channels, which the caller is going to make of it.
 */
-std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop = {});
+std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop = {}, int numFurtherChannels = 0);
 
 /** The same for callers that look at the length or the format first. */
-std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const std::function<bool()>& shouldStop = {});
+std::optional<LoadedAudio> readWholeFile (juce::AudioFormatReader& reader, const std::function<bool()>& shouldStop = {}, int numFurtherChannels = 0);
 
 /** Decodes a file as readWholeFile() does, to one channel: the mean of the first two. */
 std::optional<LoadedAudio> readMonoFile (const juce::File& file);

@@ -194,7 +194,9 @@ std::vector<SModeService::DecodedStem> SModeService::decode (const std::vector<j
 
 juce::AudioBuffer<float> SModeService::loadAudioFile (const juce::File& file, double& sampleRate)
 {
-    if (auto loaded = readWholeFile (file))
+    constexpr int channelsForTempo = 1; // what the search for it takes
+
+    if (auto loaded = readWholeFile (file, {}, channelsForTempo))
     {
         sampleRate = loaded->sampleRate;
         return std::move (loaded->buffer);

@@ -13,6 +13,7 @@ namespace kv5
 namespace
 {
 constexpr double lowestFullRate = 40000.0;
+constexpr int channelsForHits = 2; // what the search for them takes
 
 juce::String reasonForNoAudio (const juce::File& input)
 {
@@ -99,7 +100,7 @@ void sliceFile (DrumSliceService& slicer,
         return;
     }
 
-    const auto audio = readWholeFile (input);
+    const auto audio = readWholeFile (input, {}, channelsForHits);
     if (! audio)
     {
         result.error = reasonForNoAudio (input);

@@ -1,6 +1,5 @@
 #include "audio/AudioFileIO.h"
 #include "audio/AudioFormats.h"
-#include "audio/AudioMemory.h"
 #include "support/FullDisk.h"
 #include "support/TemporaryFolder.h"
 
@@ -36,9 +35,9 @@ struct AudioFileIOTests : juce::UnitTest
         expectEquals (readWholeFile (file)->buffer.getNumSamples(), 333);
 
 #if JUCE_LINUX
-        beginTest ("a recording that the memory can't hold is refused, while a song fits");
-        requireAudioMemory (2, 20'000'000);
-        expectThrowsType (requireAudioMemory (2, 100'000'000'000'000), std::bad_alloc);
+        beginTest ("a recording is refused when the memory can't hold it with what is made of it, while a song fits");
+        expect (readWholeFile (file, {}, 120'000).has_value());
+        expectThrowsType (readWholeFile (file, {}, 2'000'000'000), std::bad_alloc);
 #endif
 
         beginTest ("non-finite samples are silent after reading");

@@ -1,20 +1,17 @@
 #include "pages/wavepreview/PreviewAudio.h"
-#include "audio/AudioMemory.h"
 
 namespace kv5
 {
 
 static constexpr int framesPerRow = 64;
+static constexpr int channelsForTempo = 2; // what the search for it takes
 
 std::shared_ptr<const PreviewAudio> PreviewAudio::load (const juce::File& file, const std::function<bool()>& shouldStop)
 {
     try
     {
-        if (auto decoded = readWholeFile (file, shouldStop))
-        {
-            requireAudioMemory (decoded->buffer.getNumChannels(), decoded->buffer.getNumSamples()); // for the search for its tempo
+        if (auto decoded = readWholeFile (file, shouldStop, channelsForTempo))
             return std::make_shared<const PreviewAudio> (std::move (*decoded));
-        }
     }
     catch (const std::bad_alloc&)
     {
