@@ -1,6 +1,6 @@
 #include "editor/EditorSample.h"
 #include "audio/AudioFileIO.h"
-#include "audio/AudioMemory.h"
+#include "audio/AudioFormats.h"
 
 namespace kv4juce
 {
@@ -10,16 +10,20 @@ std::shared_ptr<EditorSample> EditorSample::read (const juce::File& file, const 
     try
     {
         const auto version = kv5::FileVersion::of (file); // first, so that a change during the reading shows
-        auto loaded = kv5::readWholeFile (file, shouldStop);
+        const auto reader = kv5::openAudioFile (file);
+
+        if (reader == nullptr)
+            return nullptr;
+
+        constexpr int numCopies = 5; // rendered twice, cut, kept for the browser and compared with the file
+        const auto numChannels = std::min ((int) reader->numChannels, 2);
+        auto loaded = kv5::readWholeFile (*reader, shouldStop, numCopies * numChannels);
 
         if (! loaded.has_value())
             return nullptr;
 
         auto& audio = loaded->buffer;
-        audio.setSize (std::min (audio.getNumChannels(), 2), audio.getNumSamples(), true);
-
-        constexpr int numCopies = 4; // rendered, cut, kept for the browser and compared with the file
-        kv5::requireAudioMemory (numCopies * audio.getNumChannels(), audio.getNumSamples());
+        audio.setSize (numChannels, audio.getNumSamples(), true);
 
         auto envelope = std::make_shared<PeakEnvelope> (audio);
         return std::make_shared<EditorSample> (EditorSample { std::move (audio), loaded->sampleRate, std::move (envelope), version });
