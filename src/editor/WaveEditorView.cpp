@@ -133,7 +133,7 @@ void WaveEditorView::showSample (const juce::File& file, kv4juce::EditorSample s
 void WaveEditorView::refuse (const juce::File& file)
 {
     logFailure ((file.existsAsFile() ? "Cannot create reader for file (unsupported format?): " : "File does not exist: ") + file.getFullPathName());
-    showNotice ("Could not open " + file.getFullPathName());
+    showNotice ("Could not open " + file.getFileName() + ": it is missing, damaged or too long for the memory that is left");
 }
 
 void WaveEditorView::showNotice (const juce::String& text)

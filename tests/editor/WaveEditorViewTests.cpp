@@ -37,6 +37,11 @@ struct WaveEditorViewTests : juce::UnitTest
 
     static MainComponent& shellOf (WaveEditorView& page) { return *findWidgets<MainComponent> (page).at (0); }
 
+    static juce::String describeRefusal (const juce::File& file)
+    {
+        return "Could not open " + file.getFileName() + ": it is missing, damaged or too long for the memory that is left";
+    }
+
     static bool waitUntilItPlays (WaveEditorView& page)
     {
         return pumpMessagesUntil ([&] { return shellOf (page).isVisible() && ! shellOf (page).isRendering() && shellOf (page).getWaveformSection().getViewer().isPlaying; });
@@ -143,7 +148,7 @@ struct WaveEditorViewTests : juce::UnitTest
         for (const auto& file : { folder.getChildFile ("missing.wav"), folder.getChildFile ("text.wav"), writeSine (folder.getChildFile ("empty.wav"), 44100.0, 0.0) })
         {
             page->openFileWithSampleInfo (file, 1);
-            expect (pumpMessagesUntil ([&] { return hasVisibleLabel (*page, "Could not open " + file.getFullPathName()); }));
+            expect (pumpMessagesUntil ([&] { return hasVisibleLabel (*page, describeRefusal (file)); }));
         }
 
         findButton (*page, "HOME").onClick();
@@ -164,7 +169,7 @@ struct WaveEditorViewTests : juce::UnitTest
         page->onBack = [&] { wentBack = true; };
         sample.replaceWithText ("no audio");
         findButton (*page, "HOME").onClick();
-        expect (pumpMessagesUntil ([&] { return hasVisibleLabel (*page, "Could not open " + sample.getFullPathName()); }));
+        expect (pumpMessagesUntil ([&] { return hasVisibleLabel (*page, describeRefusal (sample)); }));
         findButton (*page, "HOME").onClick();
         expect (wentBack);
 
