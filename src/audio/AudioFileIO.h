@@ -17,8 +17,8 @@ struct LoadedAudio
     Empty when the file can't be read, holds no frames or channels, has no sensible rate, is too long for one
     buffer, or when shouldStop (asked between blocks, may be empty) says so. Where a compressed file ends before
     the length it promises, the rest is silent. Non-finite samples become 0, since one of them would stay in every
-    recursive filter behind it. May throw std::bad_alloc, and does so at once when a long recording leaves no memory
-    for as many further channels, which the caller is going to make of it.
+    recursive filter behind it. May throw std::bad_alloc, and does so at once when the memory that is
+    left can't hold a long recording together with the further channels that the caller is going to make of it.
 */
 std::optional<LoadedAudio> readWholeFile (const juce::File& file, const std::function<bool()>& shouldStop = {}, int numFurtherChannels = 0);
 

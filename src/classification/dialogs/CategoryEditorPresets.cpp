@@ -29,6 +29,7 @@ CategoryPreset::CategoryData entryFor (const CustomCategory& category)
     return { category.name, category.minFrequency, category.maxFrequency, category.color, category.letter, category };
 }
 
+/** As the preset shows them: other presets may give the same categories other names, ranges, colours and letters. */
 std::vector<CustomCategory> categoriesOf (const CategoryPreset& preset)
 {
     std::vector<CustomCategory> categories;

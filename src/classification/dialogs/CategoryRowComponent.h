@@ -27,7 +27,7 @@ public:
     /** "?" while the field is empty. */
     juce::String getLetter() const;
 
-    /** Of the stored category that the row stands for; null for any other row. */
+    /** Of the category that the row stands for, which need not be stored; null for a built-in row. */
     const juce::Uuid& getId() const noexcept { return id_; }
 
     void setMinFreq (float hz);
